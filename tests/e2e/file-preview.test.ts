@@ -179,6 +179,7 @@ test('a text leads to its own headings and to the files beside it', async () => 
   await mkdir(inFolder('docs'))
   await writeFile(inFolder('docs/other text.md'), text('Up to date'))
   await writeFile(inFolder('guide.md'), `${text('News')}\n[next](docs/other%20text.md#end)`)
+  await writeFile(inFolder('list.md'), '[later](docs/other%20text.md#2-whats-new)')
   await openPreview(work, 'guide.md')
   const link = (name: string) => panel().locator('.prose').getByRole('button', { name })
   const heading = panel().getByRole('heading', { name: "2. What's new" })
@@ -188,6 +189,10 @@ test('a text leads to its own headings and to the files beside it', async () => 
   await expect.poll(isInSight, SOON).toBe(true)
   await link('next').click()
   await link('Up to date').click()
+  await expect.poll(isInSight, SOON).toBe(true)
+  await openPreview(work, 'list.md')
+  await link('later').click()
+  await link('Up to date').waitFor()
   await expect.poll(isInSight, SOON).toBe(true)
 })
 

@@ -68,7 +68,7 @@ export interface UIActions {
   closeDetailPanel(): void
   /** What it shows is there again with it. */
   setDetailPanelOpen(open: boolean): void
-  openFilePreview(filePath: string, viewMode?: ViewMode, sshConnectionId?: string): void
+  openFilePreview(filePath: string, viewMode?: ViewMode, sshConnectionId?: string, heading?: string): void
   closePreviewPanel(): void
   setPreviewViewMode(viewMode: ViewMode): void
   setSelectedFiles(paths: string[]): void
@@ -147,10 +147,10 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
   closeDetailPanel: () => set({ detailPanelOpen: false, detailPanelContent: null }),
   setDetailPanelOpen: (detailPanelOpen) => set({ detailPanelOpen }),
 
-  openFilePreview: (filePath, viewMode, sshConnectionId) =>
+  openFilePreview: (filePath, viewMode, sshConnectionId, heading) =>
     set({
       previewPanelOpen: true,
-      previewPanelState: previewFile(filePath, viewMode, sshConnectionId),
+      previewPanelState: { ...previewFile(filePath, viewMode, sshConnectionId), ...(heading && { heading }) },
       selectedFiles: [filePath],
     }),
   closePreviewPanel: () => set({ previewPanelOpen: false, previewPanelState: null, selectedFiles: [] }),

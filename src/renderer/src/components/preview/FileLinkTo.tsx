@@ -14,7 +14,8 @@ interface FileLinkToProps {
 export function FileLinkTo({ address, from: { filePath, sshConnectionId }, children }: FileLinkToProps) {
   const path = findLinkedPath(address, filePath)
   if (!path) return <span title={address}>{children}</span>
-  const open = () => useUIStore.getState().openFilePreview(path, undefined, sshConnectionId)
+  const [, heading] = address.split('#')
+  const open = () => useUIStore.getState().openFilePreview(path, undefined, sshConnectionId, heading)
   return (
     <button type="button" className="prose-link" title={path} onClick={open}>
       {children}

@@ -10,6 +10,8 @@ export interface PreviewPanelState {
   viewerType: ViewerType
   /** Set when the file lies on an SSH remote workspace. */
   sshConnectionId?: string
+  /** The heading that a link has named, as in "guide.md#part-two". */
+  heading?: string
 }
 
 const EXTENSIONS: [ViewerType, string[]][] = [

@@ -14,7 +14,7 @@ import type { ToolCallView } from '../tool-call/call-view.ts'
 import { countLines } from '../tool-call/tool-input.ts'
 import { CommandState } from './CommandState.tsx'
 import { ProcessControls } from './ProcessControls.tsx'
-import { readShellResult, toPlainText } from './shell-result.ts'
+import { readShellResult, toPlainText, translateStop } from './shell-result.ts'
 
 const SHORT_LENGTH = 1000
 
@@ -32,7 +32,7 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
   const canStop = useAgentStore((state) => toolUseId in state.foregroundShellExecByToolUseId)
 
   const printed = process?.output || result.text
-  const text = useMemo(() => toPlainText(printed), [printed])
+  const text = useMemo(() => translateStop(toPlainText(printed), t), [printed, t])
   const isLong = text.length > SHORT_LENGTH
   const lines = useMemo(() => countLines(text), [text])
   const state = process ?? result

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readShellResult, toPlainText } from './shell-result.ts'
+import { readShellResult, toPlainText, translateStop } from './shell-result.ts'
 
 test.each([
   ['what a running command has printed', 'one\ntwo', { text: 'one\ntwo' }],
@@ -33,3 +33,12 @@ test.each([
   ['a progress bar', ' 10%\r 50%\r100%\nnext', '100%\nnext'],
   ['line ends of Windows', 'a\r\nb', 'a\r\nb'],
 ])('%s', (_name, printed, shown) => expect(toPlainText(printed)).toBe(shown))
+
+test.each([
+  ['up\n[Stopped: it ran longer than 600000 ms]', 'up\n[toolCall.ranTooLong 10m0s]'],
+  ['up\n[Stopped by the user]', 'up\n[toolCall.failure.stopped ]'],
+  ['[Stopped by the user] was printed', '[Stopped by the user] was printed'],
+])('who has ended a command is said in the language of the window: %s', (printed, shown) => {
+  const name = (key: string, { time = '' } = {}) => `${key} ${time}`
+  expect(translateStop(printed, name as never)).toBe(shown)
+})

@@ -1,5 +1,7 @@
 /** What a shell call has given so far: the bare output while it runs, a record once it has ended. */
+import type { TFunction } from 'i18next'
 import type { CommandResult } from '#shared/services/command-operations.ts'
+import { formatElapsed } from '../format-elapsed.ts'
 import { parseJson } from './parse-output.ts'
 
 export interface ShellResult {
@@ -50,3 +52,14 @@ const withoutLastBreak = (text = '') => text.replace(/\n$/, '')
 export function toPlainText(printed: string): string {
   return withoutLastBreak(printed.replace(ESCAPE_SEQUENCES, '').replace(OVERWRITTEN, ''))
 }
+
+/** As the host notes for the model who or what has ended a command. */
+const STOPPED = /\[Stopped(?: by the user|: it ran longer than (\d+) ms)\]$/
+
+/** The note in the user's language. */
+export const translateStop = (text: string, t: TFunction<'chat'>): string =>
+  text.replace(STOPPED, (_note, limit?: string) =>
+    limit
+      ? `[${t('toolCall.ranTooLong', { time: formatElapsed(Number(limit)) })}]`
+      : `[${t('toolCall.failure.stopped')}]`,
+  )

@@ -1,5 +1,7 @@
-import { createContext, type ReactNode, useContext } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useRef } from 'react'
+import { useUIStore } from '../../../stores/ui-store.ts'
 import { MermaidBlock } from '../../markdown/diagrams/MermaidBlock.tsx'
+import { goToHeading } from '../../markdown/go-to-heading.ts'
 import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { MarkdownParts } from '../../markdown/markdown-parts.ts'
 import { Picture } from '../../ui/picture/Picture.tsx'
@@ -11,11 +13,19 @@ import { CodeEditor } from './code-editor.ts'
 import { findLinkedPath } from './linked-path.ts'
 
 export function MarkdownViewer(props: ViewerProps) {
+  const room = useRef<HTMLDivElement>(null)
+  // A new one with each click, also on the link that led here before.
+  const opened = useUIStore((state) => state.previewPanelState)
+  useEffect(() => {
+    const text = room.current?.firstElementChild
+    if (text && opened?.heading) goToHeading(text, opened.heading)
+  }, [opened])
+
   if (props.viewMode === 'code') return <CodeEditor {...props} />
   return (
     <MarkdownFile value={props}>
       <MarkdownParts value={PARTS}>
-        <div className="preview-document">
+        <div ref={room} className="preview-document">
           <MarkdownContent text={String(props.content)} />
         </div>
       </MarkdownParts>

@@ -28,6 +28,7 @@ export const toolCall = {
   exitCode: 'exit {{code}}',
   noOutputYet: '[no output yet]',
   noOutput: '[no output]',
+  ranTooLong: 'Stopped: it ran longer than {{time}}',
   openSession: 'Open terminal',
   sendCtrlC: 'Send Ctrl+C',
   stopProcess: 'Stop process',

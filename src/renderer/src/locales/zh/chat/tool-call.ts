@@ -30,6 +30,7 @@ export const toolCall: typeof en.toolCall = {
   exitCode: '退出码 {{code}}',
   noOutputYet: '[暂无输出]',
   noOutput: '[无输出]',
+  ranTooLong: '已停止：运行超过 {{time}}',
   openSession: '打开终端',
   sendCtrlC: '发送 Ctrl+C',
   stopProcess: '停止进程',
