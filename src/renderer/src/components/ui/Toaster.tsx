@@ -17,12 +17,10 @@ const icons = {
   loading: <LoaderCircle aria-hidden className="ui-spinner" />,
 }
 
-const WIDTH = 240
-
 /** Beside the rail, over the foot of what stands there. */
-const FOOT = { bottom: 8, left: 'calc(var(--rail) + 8px)' }
-/** Over the bars of the window, which have nothing in their middle. */
-const HEAD = { top: 6 }
+const FOOT = { offset: { bottom: 8, left: 'calc(var(--rail) + 8px)' }, width: '240px' }
+/** Over the middle of the title bar, which is empty; wide, so that little of what stands below it is covered. */
+const HEAD = { offset: { top: 4 }, width: 'min(440px, 100vw - 290px)' }
 
 /**
  * Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. They stand at the
@@ -30,6 +28,7 @@ const HEAD = { top: 6 }
  */
 export function Toaster({ atHead = false }: { atHead?: boolean }) {
   const { t } = useTranslation('controls')
+  const { offset, width } = atHead ? HEAD : FOOT
   const before = useRef<EventTarget>(null)
   const leave = ({ currentTarget }: SyntheticEvent) => {
     const hasFocus = currentTarget.contains(document.activeElement)
@@ -58,8 +57,8 @@ export function Toaster({ atHead = false }: { atHead?: boolean }) {
     >
       <Primitive
         position={atHead ? 'top-center' : 'bottom-left'}
-        offset={atHead ? HEAD : FOOT}
-        mobileOffset={atHead ? HEAD : FOOT}
+        offset={offset}
+        mobileOffset={offset}
         gap={8}
         icons={icons}
         containerAriaLabel={t('notices')}
@@ -67,9 +66,9 @@ export function Toaster({ atHead = false }: { atHead?: boolean }) {
           unstyled: true,
           classNames: { toast: 'ui-toast' },
           // Stands here because the library would stretch a notice across a narrow window.
-          style: { width: WIDTH },
+          style: { width },
         }}
-        style={{ '--width': `${WIDTH}px` } as CSSProperties}
+        style={{ '--width': width } as CSSProperties}
       />
     </div>
   )
