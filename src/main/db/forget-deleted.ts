@@ -2,6 +2,7 @@
  * What was deleted is overwritten in the file of the database. In the log beside it, it would stand until others have
  * written as much again.
  */
+import { statSync } from 'node:fs'
 import type { DatabaseSync } from 'node:sqlite'
 import { databaseFile, getDb, LONGEST_WAIT_MS } from './database.ts'
 
@@ -29,13 +30,17 @@ function emptyLog(db: DatabaseSync): void {
   }
 }
 
+/** To write it anew takes three seconds. Whoever starts the application again meanwhile waits for that. */
+const LARGEST_REWRITTEN = 300 * 1024 * 1024
+
 /**
- * Earlier versions left what was deleted in the file. To write all of it anew takes seconds where it is large, once, and
- * at the end nobody waits for that.
+ * Earlier versions left what was deleted in the file, so all of it is written anew, once. In a larger one it stays until
+ * others need its room.
  */
 export function forgetOldRemains(): void {
   const db = getDb()
   if (db.prepare('PRAGMA user_version').get()?.user_version) return
+  if (statSync(databaseFile()).size > LARGEST_REWRITTEN) return
   try {
     db.exec('VACUUM; PRAGMA user_version = 1')
   } catch (error) {
