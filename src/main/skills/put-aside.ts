@@ -3,9 +3,10 @@
  * what was put aside and scanned can be installed: whatever happens to its source afterwards, the user gets what they saw.
  */
 
-import { copyFile, lstat, mkdir, readdir, realpath, rm, utimes, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, readdir, realpath, rm, utimes, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import type { SkillRisk } from '#shared/services/skills.ts'
+import { readPieces } from '../read-bytes.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { failure } from './failure.ts'
 import { SKILL_FILE } from './folders.ts'
@@ -75,9 +76,10 @@ export async function putAside(name: string, fill: (place: Place) => Promise<voi
         if (changedAt) await utimes(target, changedAt, changedAt)
       },
       async copy(path, source) {
-        const { size, atime, mtime } = await lstat(source)
+        const { size, mode, atime, mtime } = await lstat(source)
         const target = await prepare(path, size)
-        await copyFile(source, target)
+        // By now, a link may lie there to something that is nobody else's business.
+        await writeFile(target, readPieces(source, { realPath: source }), { flag: 'wx', mode: mode & 0o777 })
         await utimes(target, atime, mtime)
       },
       leaveOut: (risk) => leftOut.push(risk),
