@@ -14,20 +14,18 @@ let accounts: OpenServer
 beforeAll(async () => {
   const user = { id: 'kim', email: 'kim@example.com', nickname: 'Kim', avatar: '' }
   const answer = JSON.stringify({ success: true, token: 'account-token', user })
-  ;[server, accounts, work] = await Promise.all([
+  ;[server, accounts] = await Promise.all([
     startSkillsServer(),
     listen(createServer((_request, response) => void response.end(answer))),
-    openAgentWindow(),
   ])
+  const settings = { skillsServerUrl: server.address, accountServiceUrl: accounts.address }
+  work = await openAgentWindow({}, undefined, { files: { 'settings.json': JSON.stringify(settings) } })
 })
 afterAll(() => Promise.all([work.close(), server.close(), accounts.close()]))
 
 test('a folder becomes a skill, and is published once its owner has signed in and seen what goes out', async () => {
   const { page, model, folder, app } = work
   await composerOf(page).waitFor()
-  const path = join(app.dataDir, 'settings.json')
-  const settings = { skillsServerUrl: server.address, accountServiceUrl: accounts.address }
-  await writeFile(path, JSON.stringify({ ...JSON.parse(await readFile(path, 'utf8')), ...settings }))
   await mkdir(join(folder, 'invoices'))
   await writeFile(join(folder, 'invoices', 'SKILL.md'), 'Lays out invoices')
   await writeFile(join(folder, 'invoices', '.env'), 'KEY=secret')

@@ -24,7 +24,10 @@ export async function openAgentWindow(
 ): Promise<AgentWindow> {
   const [browser, model] = await Promise.all([startBrowser(), startModelServer()])
   model.nameConversations('Work')
-  const settings = { 'mendril-settings': { state: { language: 'en', ...moreSettings }, version: 0 } }
+  const settings = {
+    ...JSON.parse(options?.files?.['settings.json'] ?? '{}'),
+    'mendril-settings': { state: { language: 'en', ...moreSettings }, version: 0 },
+  }
   const app = await startApplication({
     ...options,
     files: {
