@@ -7,12 +7,15 @@ import type { NewMessage } from '#shared/stored-records.ts'
 import { startDingTalk } from '#tests/peers/bots/dingtalk.ts'
 import { startDiscord } from '#tests/peers/bots/discord.ts'
 import { startFeishu } from '#tests/peers/bots/feishu.ts'
-import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
+import { type ChatPlatform, network } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
+import { startWeCom } from '#tests/peers/bots/wecom.ts'
+import { startWhatsApp } from '#tests/peers/bots/whatsapp.ts'
 import type { Application, StartOptions } from '#tests/support/application.ts'
 import { soon, startBots } from '#tests/support/bots.ts'
 import { endProcess } from '#tests/support/end-process.ts'
 import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
+import { ROBOT_TOPIC } from './dingtalk/robot-message.ts'
 
 let app: Application
 let keyring: Keyring | undefined
@@ -51,6 +54,7 @@ test.each([
     for (const content of ['I', 'I look', 'I look…']) {
       expect(await app.invoke('PluginHost.updateStream', { ...chat, content })).toEqual({ ok: true })
     }
+    peer.beBusy()
     // The last one shows, although the agent now works for long.
     await soon(() => expect(texts()).toEqual(['I look…']))
     const long = Array.from({ length: 1500 }, (_, line) => `Line ${line}: "订单" is on its way.`).join('\n')
@@ -141,6 +145,7 @@ test('what somebody in a chat asks the application itself is answered to the let
   const session = await app.invoke('PluginHost.findSessionByChat', `plugin:${id}:chat:42`)
   const sessionId = session?.id ?? ''
   expect(session).toMatchObject({ title: 'Ada', mode: 'tavrin', plugin_id: id })
+  peer.say('/new@OtherBot')
   expect(await ask('@Orders Bot /STATS now')).toBe('暂无 Token 用量数据。\nNo token usage data available.')
   expect(await ask('/compress')).toBe('消息数量较少，无需压缩。\nToo few messages to compress.')
 
@@ -237,6 +242,7 @@ test('only what is meant for a bot comes, each chat is answered by itself, and a
   telegram.peer.sendBroken('null')
   telegram.peer.sendBroken(JSON.stringify({ message: 7, entry: 'x', chatId: {}, content: [] }))
   for (let index = 0; index < 2000; index++) telegram.peer.say(`Flood ${index}`, { chatId: '666' })
+  telegram.peer.say('Where is my order?')
 
   // A channel takes five messages a second, and ten people write at once.
   const chats = Array.from({ length: 10 }, (_, index) => String(index + 100))
@@ -251,12 +257,71 @@ test('only what is meant for a bot comes, each chat is answered by itself, and a
     const texts = discord.peer.sent.filter((sent) => sent.chatId === chatId).map(({ text }) => text)
     expect(texts).toEqual(Array.from({ length: 7 }, (_, index) => `${chatId} ${index}`))
   }
+  await soon(() => expect(telegram.tasks.map(({ content }) => content)).toContain('Where is my order?'))
   expect(telegram.tasks.length).toBeLessThan(600)
   expect([feishu, discord, telegram].map(({ states }) => states.at(-1)?.status)).toEqual([
     'running',
     'running',
     'running',
   ])
+})
+
+test.each([
+  ['WhatsApp', startWhatsApp, { entry: [null] }],
+  ['Discord', startDiscord, { op: 0, t: 'MESSAGE_CREATE', d: null }],
+  [
+    'DingTalk',
+    startDingTalk,
+    { type: 'CALLBACK', headers: { topic: ROBOT_TOPIC, messageId: 'x' }, data: '{' },
+  ],
+])('%s: what nobody expects costs no other message', async (_, open, frame) => {
+  const [{ peer, tasks }] = await start([await open()])
+  peer.sendBroken(JSON.stringify(frame))
+  peer.say('And this one?')
+  await soon(() => expect(tasks).toMatchObject([{ content: 'And this one?' }]))
+})
+
+test('DingTalk: what is not an answer arrives as well, in a group and with one person', async () => {
+  const [{ peer, tasks, send, states }] = await start([
+    await startDingTalk({ streams: true, lacksRight: true }),
+  ])
+  peer.say('How late?', { chatId: 'ada' })
+  peer.say('How late?', { chatId: 'group', inGroup: true })
+  await soon(() => expect(tasks).toHaveLength(2))
+  // The first card shows the answer, although it may not grow. Then there are no more of them.
+  const chat = { pluginId: tasks[0]?.pluginId ?? '', chatId: 'ada' }
+  expect(await app.invoke('PluginHost.startStream', chat)).toMatchObject({ ok: true })
+  expect(await app.invoke('PluginHost.finishStream', { ...chat, content: 'Late.' })).toEqual({ ok: true })
+  expect(await app.invoke('PluginHost.startStream', chat)).toMatchObject({ ok: false })
+  expect(states.at(-1)).toMatchObject({ status: 'running', problem: 'noCards' })
+
+  peer.endWebhooks()
+  peer.endToken()
+  const report = Array.from({ length: 800 }, (_, line) => `${line}: "订单"已经发货。`).join('\n')
+  for (const chatId of ['ada', 'group']) await send(chatId, report)
+  const textIn = (chatId: string) =>
+    peer.sent.filter((sent) => sent.chatId === chatId).map(({ text }) => text)
+  expect(textIn('ada').join('\n')).toBe(`Late.\n${report}`)
+  expect(textIn('group').join('\n')).toBe(report)
+})
+
+test('a WeCom bot writes to nobody but the one who is meant, and says why it cannot', async () => {
+  // Its server's clock is wrong, which is nothing to the other bot.
+  network.aheadMs = 3_600_000
+  const platform = await startWeCom()
+  network.aheadMs = 0
+  const [wecom, telegram] = await start([platform, await startTelegram()])
+  const { peer, send, states } = wecom
+  for (const chatId of ['@all', 'ada|bob']) await expect(send(chatId, 'Hi')).rejects.toThrow('one person')
+  peer.knowAddress(false)
+  await expect(send('ada', 'Hi')).rejects.toThrow('not allow to access from your ip')
+  expect(states.at(-1)).toMatchObject({ status: 'running', problem: 'unknownAddress' })
+  peer.knowAddress(true)
+  await send('ada', 'Hi')
+  expect(states.at(-1)).toMatchObject({ status: 'running', reason: undefined })
+  expect(peer.sent).toEqual([{ chatId: 'ada', text: 'Hi' }])
+  telegram.peer.say('Hello')
+  await soon(() => expect(telegram.tasks).toHaveLength(1))
 })
 
 test('a question is kept until it is answered, whatever ends meanwhile', async () => {
@@ -350,9 +415,16 @@ test.runIf(process.platform === 'linux')('a bot starts with the application, and
 })
 
 test('agents send files, mention people and read history through a Feishu bot, and hear what is refused', async () => {
-  const [{ id: pluginId, peer, send }] = await start([await startFeishu()])
+  const [{ id: pluginId, peer, send, tasks }] = await start([await startFeishu()])
+  // Once the names of chat and sender can be had, its conversation is called by them.
+  peer.beBusy(2)
+  for (const count of [1, 2]) {
+    peer.say('Hello', { chatId: 'oc_ada' })
+    await soon(() => expect(tasks).toHaveLength(count))
+    const [session] = await app.invoke('PluginHost.listSessions', pluginId)
+    expect(session?.title).toBe(count === 1 ? 'ou_ada' : 'Ada')
+  }
   peer.say('Hello', { chatId: 'oc_group', inGroup: true })
-  peer.say('Hello', { chatId: 'oc_ada' })
   const [chatId, path] = ['oc_group', join(app.home, 'a "report".PDF')]
   await writeFile(path, 'pages')
   const sendFile = (filePath: string, fromChat = false) =>
@@ -395,6 +467,23 @@ test('agents send files, mention people and read history through a Feishu bot, a
     await app.invoke('PluginHost.listFeishuChatMembers', { pluginId, chatId, pageSize: 80 }),
   ).toMatchObject({ items: [{ name: 'Ada' }] })
   expect(peer.requests.at(-1)?.query.get('page_size')).toBe('50')
+
+  const urgent = { pluginId, messageId: 'om_1', urgentTypes: ['app', 'sms'] }
+  expect(await app.invoke('PluginHost.sendFeishuUrgent', { ...urgent, userIds: ['ou_ada'] })).toEqual({
+    ok: true,
+  })
+  expect(
+    await app.invoke('PluginHost.sendFeishuUrgent', { ...urgent, userIds: ['ou_ada', 'ou_bob'] }),
+  ).toEqual({ error: expect.stringContaining('ou_bob') })
+  expect(await app.invoke('PluginHost.listFeishuBitableApps', { pluginId })).toEqual({
+    ok: true,
+    data: { items: [{ app_token: 'bitable_1', name: 'bitable' }] },
+  })
+  const table = { pluginId, appToken: 'bitable_1', tableId: 'tbl' }
+  const records = [{ record_id: 'rec', fields: { Name: 'Ada' } }]
+  const written = { ok: true, data: { records } }
+  expect(await app.invoke('PluginHost.createFeishuBitableRecords', { ...table, records })).toEqual(written)
+  expect(await app.invoke('PluginHost.updateFeishuBitableRecords', { ...table, records })).toEqual(written)
 
   const read = { pluginId, action: 'getGroupMessages', params: { chatId } } as const
   expect(await app.invoke('PluginHost.execPlugin', read)).toMatchObject([

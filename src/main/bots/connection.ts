@@ -6,7 +6,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { PluginState } from '#shared/services/bots.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { NotYet, OwnerNeeded, RelayUnreachable, Unreachable } from './failures.ts'
-import type { Platform } from './platform.ts'
+import type { Note, Platform } from './platform.ts'
 import { createWaits } from './waits.ts'
 
 export type ConnectionState = Omit<PluginState, 'pluginId'>
@@ -30,13 +30,15 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
   let attempt = new AbortController()
   let failedAttempts = 0
   let state: ConnectionState = { status: 'connecting', reason: undefined }
+  let note: Note | undefined
   /** Of each delivery that waits for the network, why it does: a relay on this machine is still heard then. */
   const unreached = new Map<object, string>()
 
   const showState = () => {
     if (signal.aborted) return
     const [reason] = unreached.values()
-    onState(reason && state.status === 'running' ? { status: 'connecting', reason, problem: 'lost' } : state)
+    if (state.status !== 'running') onState(state)
+    else onState(reason ? { status: 'connecting', reason, problem: 'lost' } : { ...state, ...note })
   }
   const setState = (next: ConnectionState) => {
     state = next
@@ -61,11 +63,11 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
         const listening = await unlessAborted(platform.listen(ended), ended)
         if (listening) {
           const since = performance.now()
-          setState({ status: 'running', reason: listening.note })
+          setState({ status: 'running', reason: undefined, ...listening.note })
           waits.endAll()
           reason = await unlessAborted(listening.lost, ended)
           began = performance.now()
-          if (began - since > STEADY_MS) failedAttempts = 0
+          if (listening.isOwn || began - since > STEADY_MS) failedAttempts = 0
         }
       } catch (error) {
         reason = error
@@ -76,7 +78,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
         continue
       }
       attempt.abort()
-      const problem = reason instanceof RelayUnreachable ? reason.problem : 'lost'
+      const problem = reason instanceof RelayUnreachable || reason instanceof NotYet ? reason.problem : 'lost'
       setState({ status: 'connecting', reason: errorMessage(reason), problem })
       await waits.after({ error: reason, began, failures: failedAttempts++ }, signal)
     }
@@ -88,6 +90,11 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
   return {
     /** Aborts when the bot is stopped, or only its owner can help. */
     signal,
+    /** Shows as long as it runs. */
+    setNote(next: Note | undefined): void {
+      note = next
+      showState()
+    },
     /** Whether it runs, has been refused or is on its way. */
     whenTried: firstAttempt.promise,
 

@@ -21,17 +21,17 @@ export async function findConversation(
   bot: PluginInstance | undefined,
   message: IncomingMessage,
 ): Promise<SessionRow> {
-  const { chatId, chatName, senderName } = message
+  const { chatId, chatName, chatType, senderName } = message
   const externalChatId = keyOfChat(botId, chatId)
   const workingFolder = getChatFolder(botId, chatId)
   await mkdir(workingFolder, { recursive: true })
   const now = Date.now()
-  const name = chatName || senderName
+  const name = chatName || (chatType === 'group' ? undefined : senderName)
   const model = modelOf(bot)
   const known = findSessionByChat(externalChatId)
   if (known) {
-    // Feishu's own id of the chat, from before its name was known.
-    const title = name && known.title.startsWith('oc_') ? name : known.title
+    const isNamed = known.title !== chatId && !FEISHU_ID.test(known.title)
+    const title = name && !isNamed ? name : known.title
     // Once all chats of a bot worked in the one folder, which is its owner's alone now.
     const isMoved = known.working_folder === getBotFolder(botId)
     const patch = { updatedAt: now, title, ...(isMoved && { workingFolder }), ...(bot?.providerId && model) }
@@ -53,6 +53,9 @@ export async function findConversation(
   if (!found) throw new Error(`The conversation of ${externalChatId} is gone.`)
   return found
 }
+
+/** Of a chat or a person, from before their names were known. */
+const FEISHU_ID = /^o[cun]_\w+$/
 
 /** A model is one of its provider: without one, the user's current choice answers. */
 export const modelOf = (bot: PluginInstance | undefined) => ({

@@ -19,6 +19,7 @@ export class RelayUnreachable extends Error {
 
 /** Nothing has reached the platform, or it wants to be asked later: the same once more does no harm. */
 export class NotYet extends Error {
+  readonly problem: Problem = 'busy'
   /** As the platform wishes; otherwise as long as seems best. */
   readonly waitMs: number | undefined
 
@@ -29,4 +30,23 @@ export class NotYet extends Error {
 }
 
 /** It cannot be reached at all. */
-export class Unreachable extends NotYet {}
+export class Unreachable extends NotYet {
+  override readonly problem = 'lost'
+}
+
+/** It can be reached, and is silent or out of order. */
+export class Failing extends Unreachable {}
+
+/** A platform has told something in a form that nobody expects. That costs only this message. */
+export const warnOfUnread = (error: unknown) => console.warn('[Plugins] A message could not be read:', error)
+
+/** Where there is another way, or somebody waits to hear of it, a platform that is out of order is not asked for ever. */
+export function unlessFailing<Answer>(attempt: () => Promise<Answer>): () => Promise<Answer> {
+  let attempts = 0
+  return () =>
+    attempt().catch((error) => {
+      throw error instanceof Failing && ++attempts === MOST_FAILED_ATTEMPTS ? new Error(error.message) : error
+    })
+}
+
+const MOST_FAILED_ATTEMPTS = 2

@@ -5,8 +5,12 @@ import type { GrowingMessage } from './platform.ts'
 
 /** Platforms count the changes of a message. */
 const BETWEEN_UPDATES_MS = 500
+/** After one that was not taken, unless the platform wishes for another time. */
+const BEFORE_REPEAT_MS = 2000
 /** For an answer that its chat waits for in vain. */
 const INTERRUPTED = '⚠️ 回复已中断。\nInterrupted.'
+/** Every letter frees at least one byte of the message, however the platform counts. */
+const ROOM_FOR_NOTE = 100
 
 export class GrowingReply {
   readonly #message: GrowingMessage
@@ -38,20 +42,28 @@ export class GrowingReply {
 
   async interrupt(): Promise<void> {
     const text = this.#text.trim()
-    await this.finish(text ? `${text}\n\n${INTERRUPTED}` : INTERRUPTED)
+    const [start, rest] = this.#message.cut(text)
+    const shown = rest ? start.slice(0, -ROOM_FOR_NOTE) : text
+    await this.finish(shown ? `${shown}\n\n${INTERRUPTED}` : INTERRUPTED)
   }
 
   async #showLatest(): Promise<void> {
     const { signal } = this.#over
     for (let shown = ''; shown !== this.#text && !signal.aborted; ) {
-      shown = this.#text
+      const text = this.#text
+      let waitMs = BETWEEN_UPDATES_MS
       try {
-        await this.#message.show(this.#message.cut(shown)[0], false)
+        await this.#message.show(this.#message.cut(text)[0], false)
+        shown = text
       } catch (error) {
-        // The next one brings all of it. While there is no connection, each of them fails.
-        if (!(error instanceof NotYet)) console.warn('[PluginStream] An update was not taken:', error)
+        if (error instanceof NotYet) waitMs = error.waitMs ?? BEFORE_REPEAT_MS
+        else {
+          // The next one brings all of it.
+          shown = text
+          console.warn('[PluginStream] An update was not taken:', error)
+        }
       }
-      await sleep(BETWEEN_UPDATES_MS, undefined, { signal }).catch(() => undefined)
+      await sleep(waitMs, undefined, { signal }).catch(() => undefined)
     }
   }
 }

@@ -1,14 +1,15 @@
 /** Which messages of a bot are taken: each once, none that is old, and no more than people write. */
 import { joinText } from './pictures.ts'
 import type { IncomingMessage, MessageHead } from './platform.ts'
-import { getPlatformTime } from './request.ts'
 
 /** Whoever has waited for longer has asked somebody else. */
 const STALE_MS = 15 * 60_000
 /** Of each bot: one that is flooded forgets nothing for the others. */
 const KNOWN_MESSAGES = 2000
-/** No chat of people is as busy. More would only keep the other bots, and the disk, from their work. */
+/** More would only keep the other bots, and the disk, from their work. */
 const MOST_A_MINUTE = 600
+/** One chat must not use that up alone. Some people forward a hundred messages at once. */
+const MOST_IN_CHAT = 200
 /** Of their pictures, with which they wait in the page until the chat's answer under way has ended. */
 const MOST_BYTES_A_MINUTE = 200 * 1024 * 1024
 
@@ -16,46 +17,56 @@ export function createIntake() {
   /** Also from before a new start of the bot, after which platforms repeat what it may have missed. */
   const knownOf = new Map<string, Set<string>>()
 
-  /** Platforms repeat what they hold for lost. Their ids are unique only within a chat. */
-  const isRepeated = (botId: string, { chatId, messageId }: MessageHead): boolean => {
-    if (!messageId) return false
+  return function openIntake(botId: string) {
     const known = knownOf.get(botId) ?? new Set()
     knownOf.set(botId, known)
-    const name = JSON.stringify([chatId, messageId])
-    if (known.has(name)) return true
-    known.add(name)
-    const [oldest] = known
-    if (known.size > KNOWN_MESSAGES && oldest) known.delete(oldest)
-    return false
-  }
+    let minute = beginMinute()
 
-  return function openIntake(botId: string) {
-    let minute = 0
-    let heard = 0
-    let bytes = 0
+    const remember = (name: string) => {
+      known.add(name)
+      const [oldest] = known
+      if (known.size > KNOWN_MESSAGES && oldest) known.delete(oldest)
+    }
+
     return {
-      takes(head: MessageHead): boolean {
-        const { chatId, timestamp } = head
-        if (!chatId || isRepeated(botId, head)) return false
-        if (timestamp && timestamp < getPlatformTime() - STALE_MS) {
+      takes({ chatId, messageId, timestamp }: MessageHead): boolean {
+        // Platforms repeat what they hold for lost. Their ids are unique only within a chat.
+        const name = JSON.stringify([chatId, messageId])
+        if (!chatId || known.has(name)) return false
+        if (timestamp && timestamp < Date.now() - STALE_MS) {
           console.warn(`[AutoReply] A message of ${new Date(timestamp)} is too old.`)
           return false
         }
-        const now = Math.floor(Date.now() / 60_000)
-        if (now !== minute) [minute, heard, bytes] = [now, 0, 0]
-        if (++heard === MOST_A_MINUTE)
-          console.warn(`[AutoReply] ${botId} gets too many messages; the rest of this minute is left out.`)
-        return heard < MOST_A_MINUTE
+        if (performance.now() - minute.began > 60_000) minute = beginMinute()
+        const inChat = minute.inChats.get(chatId) ?? 0
+        if (minute.heard === MOST_A_MINUTE || inChat === MOST_IN_CHAT) {
+          if (!minute.isTold) console.warn(`[AutoReply] ${botId} gets too many messages; some are left out.`)
+          minute.isTold = true
+          return false
+        }
+        minute.heard++
+        minute.inChats.set(chatId, inChat + 1)
+        if (messageId) remember(name)
+        return true
       },
 
       /** The message without its pictures, once there are too many of them. */
       limitPictures(message: IncomingMessage): IncomingMessage {
-        for (const { base64 } of message.images ?? []) bytes += base64.length
-        return bytes > MOST_BYTES_A_MINUTE ? withoutPictures(message) : message
+        for (const { base64 } of message.images ?? []) minute.bytes += base64.length
+        return minute.bytes > MOST_BYTES_A_MINUTE ? withoutPictures(message) : message
       },
     }
   }
 }
+
+const beginMinute = () => ({
+  began: performance.now(),
+  heard: 0,
+  inChats: new Map<string, number>(),
+  /** Of pictures. */
+  bytes: 0,
+  isTold: false,
+})
 
 const withoutPictures = ({ images, content, ...message }: IncomingMessage): IncomingMessage => ({
   ...message,

@@ -5,7 +5,7 @@
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { errorMessage } from '#shared/error-message.ts'
-import { OwnerNeeded } from './failures.ts'
+import { OwnerNeeded, warnOfUnread } from './failures.ts'
 import type { Listening } from './platform.ts'
 
 export type ClientReport =
@@ -30,8 +30,13 @@ export async function listenInProcess(
   let reason = new Error('The connection to the platform was lost.')
 
   child.on('message', (report: ClientReport) => {
-    if (report.is === 'message') onMessage(report.message)
-    else if (report.is === 'listening') ready.resolve()
+    if (report.is === 'message') {
+      try {
+        onMessage(report.message)
+      } catch (error) {
+        warnOfUnread(error)
+      }
+    } else if (report.is === 'listening') ready.resolve()
     else {
       reason = new (report.isFinal ? OwnerNeeded : Error)(report.reason)
       end()

@@ -36,5 +36,11 @@ export async function readPictures(
   return { images, notes }
 }
 
+/** Those that models read. Others are files like any other, also where somebody sends one without having it made smaller. */
+export const isPicture = (mediaType = '') => /^image\/(png|jpe?g|gif|webp)\b/i.test(mediaType)
+
+/** No agent gets the files of a chat, and none shall answer as if nothing had been sent. */
+export const noteFile = (name = 'unnamed') => `[User sent a file that cannot be opened here: ${name}]`
+
 /** The text with what was sent beside it. */
 export const joinText = (...parts: (string | undefined)[]) => parts.filter((part) => part?.trim()).join('\n')

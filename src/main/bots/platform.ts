@@ -7,6 +7,7 @@ import type {
   PluginInstance,
   PluginProviderDescriptor,
   PluginSent,
+  PluginState,
 } from '#shared/services/bots.ts'
 import type { FeishuApi } from './feishu/api.ts'
 import type { PlatformRequest } from './request.ts'
@@ -33,9 +34,13 @@ export interface Platform {
 export interface Listening {
   /** Settles with the reason once it hears nothing more; `OwnerNeeded` means that it never will. */
   lost: Promise<Error>
-  /** What its owner should know although it runs. */
-  note?: string
+  note?: Note
+  /** It may be opened anew at once, as often as it closes: nobody counts that, and nothing waits there meanwhile. */
+  isOwn?: boolean
 }
+
+/** What its owner should know of a bot although it runs. */
+export type Note = Pick<PluginState, 'problem' | 'reason'>
 
 export interface GrowingMessage {
   /** Parts what fits into it from the rest. */
@@ -71,7 +76,12 @@ export type Hear = (
   read: () => IncomingMessage | undefined | Promise<IncomingMessage | undefined>,
 ) => void
 
-export type OpenPlatform = (bot: PluginInstance, hear: Hear) => Platform
+/** `tellOwner` replaces the note before it, or takes it away. */
+export type OpenPlatform = (
+  bot: PluginInstance,
+  hear: Hear,
+  tellOwner: (note: Note | undefined) => void,
+) => Platform
 
 /** Each is loaded with its first bot. */
 export const loadPlatform: Record<PluginProviderDescriptor['type'], () => Promise<OpenPlatform>> = {

@@ -25,6 +25,7 @@ test.each(PLATFORMS)(
   '%s: a message comes once, and its answer whole and in order, also after the network was away',
   async (name, start) => {
     const peer = await start()
+    peer.beBusy()
     const { app, bots } = await startBots([peer])
     const { tasks, states, send, runs, id } = bots[0]
     try {
@@ -37,10 +38,16 @@ test.each(PLATFORMS)(
       expect(second.images).toEqual([{ base64: expect.stringMatching(/^iVBOR/), mediaType: 'image/png' }])
       // There, a picture has no text of its own.
       expect(second.content).toBe(name === 'WeCom' ? '[User sent an image]' : 'And this one?')
+      // Nothing is done with a file, but its agent knows of it.
+      peer.say('Summarise this', { file: '报价单.pdf' })
+      const seen = name === 'WeCom' ? 'Summarise this' : expect.stringContaining('报价单.pdf')
+      await soon(() => expect(tasks[2]).toMatchObject({ content: seen }))
+      expect(tasks[2]?.images ?? []).toEqual([])
 
       const long = Array.from({ length: 400 }, (_, line) => `Line ${line}: 订单 48113 is on its way.`).join(
         '\n',
       )
+      peer.beBusy()
       await send(chatId, long)
       const whole = () => peer.sent.map(({ text }) => text).join('\n')
       expect(whole()).toBe(long)

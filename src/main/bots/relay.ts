@@ -5,6 +5,7 @@
 import { errorMessage } from '#shared/error-message.ts'
 import { OwnerNeeded, RelayUnreachable } from './failures.ts'
 import type { Hear, IncomingMessage, Listening } from './platform.ts'
+import { toOwnTime } from './request.ts'
 import { openSocket } from './socket.ts'
 
 interface RelayMessageFrame {
@@ -17,34 +18,34 @@ interface RelayMessageFrame {
   timestamp?: number
 }
 
-/** `hearNative` answers whether the message is in the platform's own form. */
+/** `address`: of the platform, by whose clock a message has its time. `hearNative` answers whether the message is in the platform's own form. */
 export async function listenToRelay(
-  wsUrl: string | undefined,
+  { address, wsUrl }: { address: string; wsUrl: string | undefined },
   signal: AbortSignal,
   hear: Hear,
   hearNative: (message: unknown) => boolean,
 ): Promise<Listening> {
   if (!wsUrl) {
-    const note = 'It can send, and gets no messages: wsUrl names no relay.'
-    return { note, lost: new Promise(() => undefined) }
+    const reason = 'It can send, and gets no messages: wsUrl names no relay.'
+    return { note: { problem: 'withoutRelay', reason }, lost: new Promise(() => undefined) }
   }
-  const address = URL.parse(wsUrl)
-  if (!address || !['ws:', 'wss:'].includes(address.protocol))
+  const url = URL.parse(wsUrl)
+  if (!url || !['ws:', 'wss:'].includes(url.protocol))
     throw new OwnerNeeded('wsUrl is no address of a relay, such as wss://relay.example.com/ws.', 'badRelay')
   // The rest of it may hold a key.
-  const relay = `${address.protocol}//${address.host}`
+  const relay = `${url.protocol}//${url.host}`
   const socket = await openSocket(wsUrl, signal, (message) => {
-    if (!hearNative(message)) hearPlain(message as RelayMessageFrame, hear)
+    if (!hearNative(message)) hearPlain(message as RelayMessageFrame, address, hear)
   }).catch((error) => {
     throw new RelayUnreachable(`The relay ${relay} cannot be reached: ${errorMessage(error)}`)
   })
   const lost = socket.closed.then(
     ({ code }) => new Error(`The relay ${relay} has closed the connection (${code}).`),
   )
-  return { lost }
+  return { lost, isOwn: true }
 }
 
-function hearPlain(frame: RelayMessageFrame, hear: Hear): void {
+function hearPlain(frame: RelayMessageFrame, address: string, hear: Hear): void {
   const { chatId, content, senderId, senderName, messageId, timestamp } = frame
   if (!chatId || typeof content !== 'string' || !content) return
   const message: IncomingMessage = {
@@ -54,5 +55,5 @@ function hearPlain(frame: RelayMessageFrame, hear: Hear): void {
     senderId: String(senderId ?? ''),
     senderName: String(senderName ?? ''),
   }
-  hear({ ...message, timestamp: Number(timestamp) || undefined }, () => message)
+  hear({ ...message, timestamp: toOwnTime(address, Number(timestamp)) || undefined }, () => message)
 }

@@ -1,7 +1,7 @@
 import { createServer, type ServerResponse } from 'node:http'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { listen, type OpenServer } from '#tests/support/listen.ts'
-import { NotYet } from './failures.ts'
+import { NotYet, unlessFailing } from './failures.ts'
 import { readPictures } from './pictures.ts'
 import { ask } from './request.ts'
 import { countBytes, splitMarkdown, splitText } from './split-text.ts'
@@ -41,6 +41,12 @@ test.each([
   expect(asked - before).toBe(mayRepeat ? 0 : 1)
   // To read something once more never does harm.
   expect(await ask({ url, silenceMs: 300 }).catch((error) => error)).toBeInstanceOf(NotYet)
+})
+
+test('a platform that is out of order is not asked for ever where there is another way', async () => {
+  const attempt = unlessFailing(() => ask({ url: `${server.address}/silent`, silenceMs: 100 }))
+  expect(await attempt().catch((error) => error)).toBeInstanceOf(NotYet)
+  expect(await attempt().catch((error) => error)).not.toBeInstanceOf(NotYet)
 })
 
 test('a message sets out on a connection of its own: at the end of a kept one nobody may be there', async () => {

@@ -1,16 +1,16 @@
 /** How bots ask their platforms. */
 import { limitSilence } from '../http/exchange.ts'
-import { describeFailure } from '../http/failure.ts'
+import { describeFailure, isSetUpFailure } from '../http/failure.ts'
 import { lookUpOutside } from '../http/internal-address.ts'
 import { readBody } from '../http/read-body.ts'
 import { send } from '../http/send.ts'
-import { NotYet, Unreachable } from './failures.ts'
+import { Failing, NotYet, OwnerNeeded, Unreachable } from './failures.ts'
 
 const MOST_BYTES = 50 * 1024 * 1024
 
 export interface PlatformRequest {
   url: string
-  method?: 'GET' | 'POST' | 'PUT'
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH'
   headers?: Record<string, string>
   /** Sent as JSON. */
   json?: unknown
@@ -66,21 +66,26 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
     }
   } catch (error) {
     const reason = silence.aborted ? `Request timed out (${silenceMs / 1000}s)` : describeFailure(error)
+    // Such as a key with a letter that is none of a key.
+    if (isSetUpFailure(error)) throw new OwnerNeeded(reason)
     if (isUnsent) throw new Unreachable(`${new URL(url).host} cannot be reached: ${reason}`)
-    throw mayRepeat ? new Unreachable(reason) : new Error(reason, { cause: error })
+    throw mayRepeat ? new Failing(reason) : new Error(reason, { cause: error })
   }
 }
 
-/** How far the clock of this machine is ahead: with a wrong time zone, each message would seem hours old. */
-let aheadMs = 0
+/** How far the clock of this machine is ahead of each server's: with a wrong time zone, each message would seem hours old. */
+const aheadMs = new Map<string, number>()
 
-export const getPlatformTime = () => Date.now() - aheadMs
+/** By the clock of this machine, when something happens that a platform tells by its own. In milliseconds. */
+export const toOwnTime = (address: string, time: number) => time + (aheadMs.get(new URL(address).host) ?? 0)
 
 /** The answer's JSON, whatever its status. */
 export async function askJson<Answer>(request: PlatformRequest): Promise<Answer & { status: number }> {
   const { status, headers, body } = await ask(request)
   const text = body.toString()
-  aheadMs = Date.now() - (Date.parse(String(headers.date)) || Date.now())
+  aheadMs.set(new URL(request.url).host, Date.now() - (Date.parse(String(headers.date)) || Date.now()))
+  const { method = 'GET', mayRepeat = method === 'GET' } = request
+  if (status >= 500 && mayRepeat) throw new Failing(`The platform answers with status ${status}.`)
   if (status === 429) throw new NotYet('The platform is asked too often.', readWait(headers, text))
   try {
     return { ...JSON.parse(text), status }

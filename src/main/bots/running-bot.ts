@@ -6,9 +6,9 @@
 import { createTurns } from '#shared/in-turn.ts'
 import type { PluginInstance, PluginProviderDescriptor, PluginSent } from '#shared/services/bots.ts'
 import { type ConnectionState, keepConnected } from './connection.ts'
-import { OwnerNeeded } from './failures.ts'
+import { OwnerNeeded, unlessFailing } from './failures.ts'
 import { createOpenReplies } from './open-replies.ts'
-import { type Hear, loadPlatform, type Platform } from './platform.ts'
+import { type Hear, loadPlatform, type OpenPlatform, type Platform } from './platform.ts'
 import { findProvider } from './providers.ts'
 
 interface Options {
@@ -48,7 +48,7 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
     hear(head, read)
   }
 
-  const opened = openPlatform(bot, hearAndRemember)
+  const opened = openPlatform(bot, hearAndRemember, (note) => connection.setNote(note))
   const connection = keepConnected(opened, {
     onState,
     onDelay() {
@@ -113,7 +113,7 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
 
     /** For what only some platforms can send, in the order of its chat. */
     deliver: <Answer>(chatId: string, attempt: () => Promise<Answer>, wanted: AbortSignal) =>
-      inTurn(chatId, () => untilTaken(attempt, wanted)),
+      inTurn(chatId, () => untilTaken(unlessFailing(attempt), wanted)),
 
     /** False where the platform has no messages that grow, and while others are late: it would overtake them. */
     async openReply(chatId: string, text: string, replyTo?: string): Promise<boolean> {
@@ -131,7 +131,8 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
       if (!reply) return false
       await inTurn(chatId, async () => {
         // What was shown already is put right by whatever comes last, however often it is sent.
-        const left = await untilTaken(() => reply.finish(text), wanted).catch((error) => {
+        const finish = unlessFailing(() => reply.finish(text))
+        const left = await untilTaken(finish, wanted).catch((error) => {
           if (wanted?.aborted) void replies.interrupt(reply)
           if (signal.aborted || wanted?.aborted) throw error
           console.warn('[PluginStream] The answer is sent in messages, since its own was refused:', error)
@@ -152,11 +153,11 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
   }
 }
 
-async function openPlatform(bot: PluginInstance, hear: Hear): Promise<Platform> {
+async function openPlatform(...[bot, ...how]: Parameters<OpenPlatform>): Promise<Platform> {
   const provider = findProvider(bot.type)
   if (!provider) throw new OwnerNeeded(`There are no bots of the type ${bot.type}.`, null)
   checkConfig(bot, provider)
-  return (await loadPlatform[provider.type]())(bot, hear)
+  return (await loadPlatform[provider.type]())(bot, ...how)
 }
 
 function checkConfig({ config }: PluginInstance, { configSchema }: PluginProviderDescriptor): void {

@@ -3,6 +3,7 @@ import { WebSocket } from 'ws'
 import { withSystemCertificates } from '../http/certificates.ts'
 import { tellOfScript } from '../http/find-proxy.ts'
 import { systemAgentFor } from '../http/system-agent.ts'
+import { warnOfUnread } from './failures.ts'
 
 const LONGEST_OPENING_MS = 15_000
 const BETWEEN_PINGS_MS = 15_000
@@ -55,7 +56,13 @@ function openOnce(
     socket.on('open', () => resolve(open))
     socket.on('message', (data) => {
       const message = parse(String(data))
-      if (typeof message === 'object' && message) onMessage(message, open)
+      if (typeof message !== 'object' || !message) return
+      try {
+        onMessage(message, open)
+      } catch (error) {
+        // Thrown on, it would leave the socket open and deaf.
+        warnOfUnread(error)
+      }
     })
     socket.on('close', (code, reason) => {
       signal.removeEventListener('abort', end)

@@ -186,8 +186,19 @@ export interface PluginState {
    */
   status: 'stopped' | 'connecting' | 'running' | 'error'
   /** Its kind, for the words in which the window tells it. */
-  problem?: 'missing' | 'refused' | 'badRelay' | 'noRelay' | 'lost' | 'asleep' | undefined
-  /** Of the two just named: what is wrong, in one sentence. One that runs has it when it can send, and hears nothing. */
+  problem?:
+    | 'missing'
+    | 'refused'
+    | 'badRelay'
+    | 'noRelay'
+    | 'lost'
+    | 'busy'
+    | 'asleep'
+    | 'withoutRelay'
+    | 'noCards'
+    | 'unknownAddress'
+    | undefined
+  /** Of the two just named: what is wrong, in one sentence. One that runs has it when it cannot do all that it should. */
   reason?: string | undefined
 }
 

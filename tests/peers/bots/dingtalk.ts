@@ -9,19 +9,36 @@ import {
 const APP = { appKey: 'ding1', appSecret: 'dingtalk-geheim' }
 const TOPIC = '/v1.0/im/bot/messages/get'
 const LONGEST_TEXT_BYTES = 20_000
+const LONGEST_PARAM_BYTES = 15_000
 
-/** `streams`: its owner has made a card template, in which answers grow. */
-export async function startDingTalk({ streams = false } = {}): Promise<ChatPlatform> {
+interface Options {
+  /** Its owner has made a card template, in which answers grow. */
+  streams?: boolean
+  /** The app may make cards, and not write into them. */
+  lacksRight?: boolean
+}
+
+export interface DingTalk extends ChatPlatform {
+  /** It takes no token any more that it has given. */
+  endToken(): void
+  /** The way back that came with each message. */
+  endWebhooks(): void
+}
+
+export async function startDingTalk({ streams, lacksRight }: Options = {}): Promise<DingTalk> {
   const sent: SentMessage[] = []
+  const groups = new Set<string>()
   const cards = new Map<string, SentMessage>()
   let isValid = true
   let token = ''
+  let hasWebhooks = true
   const refuse = (status: number, code: string, message: string) =>
     [status, { code, message }] as [number, object]
 
   const server = await startPlatformServer(
     ({ path, query, headers, json }) => {
       if (path === '/webhook') {
+        if (!hasWebhooks) return { errcode: 300005, errmsg: 'session is expired' }
         const { content } = json.text
         if (Buffer.byteLength(content) > LONGEST_TEXT_BYTES)
           return { errcode: 460101, errmsg: 'message too long' }
@@ -38,7 +55,7 @@ export async function startDingTalk({ streams = false } = {}): Promise<ChatPlatf
       }
       if (path === '/v1.0/picture') return PICTURE
       if (headers['x-acs-dingtalk-access-token'] !== token)
-        return refuse(401, 'InvalidAuthentication', '不合法的access_token')
+        return refuse(400, 'InvalidAuthentication', '不合法的access_token')
       if (path === '/v1.0/robot/messageFiles/download')
         return { downloadUrl: `${server.address}/v1.0/picture` }
       if (path === '/v1.0/card/instances/createAndDeliver') {
@@ -50,16 +67,25 @@ export async function startDingTalk({ streams = false } = {}): Promise<ChatPlatf
         sent.push(card)
         return { success: true, result: {} }
       }
-      if (path === '/v1.0/card/streaming') {
+      if (path === '/v1.0/card/streaming' || path === '/v1.0/card/instances') {
         const card = cards.get(json.outTrackId)
         if (!card) return refuse(400, 'card.notExist', 'card not exist')
-        card.text = json.content
+        if (lacksRight && json.key)
+          return refuse(403, 'Forbidden.AccessDenied.AccessTokenPermissionDenied', '应用尚未开通所需的权限')
+        card.text = json.key ? json.content : json.cardData.cardParamMap.content
         return { success: true, result: true }
       }
-      if (path !== '/v1.0/robot/groupMessages/send') return undefined
-      sent.push({ chatId: json.openConversationId, text: JSON.parse(json.msgParam).content })
-      return { processQueryKey: newId() }
+      const isToPeople = path === '/v1.0/robot/oToMessages/batchSend'
+      if (!isToPeople && path !== '/v1.0/robot/groupMessages/send') return undefined
+      if (Buffer.byteLength(json.msgParam) > LONGEST_PARAM_BYTES)
+        return refuse(400, 'invalidParameter.msgParam.tooLong', 'msgParam is too long')
+      if (!isToPeople && !groups.has(json.openConversationId))
+        return refuse(400, 'invalidParameter.openConversationId', 'openConversationId error')
+      const { content } = JSON.parse(json.msgParam)
+      sent.push({ chatId: isToPeople ? json.userIds.join() : json.openConversationId, text: content })
+      return { processQueryKey: newId(), flowControlledStaffIdList: [], invalidStaffIdList: [] }
     },
+    refuse(403, 'Forbidden.AccessDenied.QpsLimitForAppkeyAndApi', '触发QPS限流'),
     (socket) => socket.send(JSON.stringify({ type: 'SYSTEM', headers: { topic: 'CONNECTED' }, data: '' })),
   )
 
@@ -67,11 +93,14 @@ export async function startDingTalk({ streams = false } = {}): Promise<ChatPlatf
     env: { DINGTALK_API_URL: server.address },
     type: 'dingtalk-bot',
     config: { ...APP, cardTemplateId: streams ? 'template.schema' : '' },
-    say(text, { chatId = 'cid1', messageId = newId('msg'), from = 'Ada', inGroup, picture } = {}) {
+    say(text, { chatId = 'cid1', messageId = newId('msg'), from = 'Ada', inGroup, picture, file } = {}) {
+      if (inGroup) groups.add(chatId)
       const richText = [{ text }, { type: 'picture', downloadCode: 'picture' }]
       const content = picture
         ? { msgtype: 'richText', content: { richText } }
-        : { msgtype: 'text', text: { content: text } }
+        : file
+          ? { msgtype: 'file', content: { fileName: file, downloadCode: 'file', spaceId: '1', fileId: '2' } }
+          : { msgtype: 'text', text: { content: text } }
       const data = {
         ...content,
         msgId: messageId,
@@ -89,11 +118,18 @@ export async function startDingTalk({ streams = false } = {}): Promise<ChatPlatf
       return messageId
     },
     sent,
+    endToken() {
+      token = ''
+    },
+    endWebhooks() {
+      hasWebhooks = false
+    },
     withdraw() {
       isValid = false
       token = ''
       for (const socket of server.sockets) socket.close()
     },
+    beBusy: server.beBusy,
     goAway: server.goAway,
     comeBack: server.comeBack,
     sendBroken: server.tell,

@@ -59,6 +59,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
       for (const session of sessions.values()) dispatch(session, 'MESSAGE_CREATE', message)
       return message
     },
+    [429, { message: 'You are being rate limited.', retry_after: 0.3, global: false }],
     (socket) => {
       let session: Session | undefined
       const send = (frame: object) => socket.send(JSON.stringify(frame))
@@ -73,7 +74,8 @@ export async function startDiscord(): Promise<ChatPlatform> {
           if (d.intents & PRIVILEGED) return socket.close(4014, 'Disallowed intent(s)')
           session = { id: newId('session-'), events: [], socket }
           sessions.set(session.id, session)
-          const resume_gateway_url = server.socketAddress
+          // The machine that it names for going on is gone by then.
+          const resume_gateway_url = 'ws://127.0.0.1:1'
           return dispatch(session, 'READY', { session_id: session.id, resume_gateway_url, user: BOT })
         }
         session = sessions.get(d.session_id)
@@ -102,13 +104,16 @@ export async function startDiscord(): Promise<ChatPlatform> {
         mentionsBot = true,
         picture,
         voice,
+        file,
       } = options
       const isCalled = inGroup && mentionsBot
       const attachments = picture
         ? [{ url: `${server.address}/cdn/picture.png`, content_type: 'image/png' }]
         : voice
           ? [{ url: `${server.address}/cdn/voice-message.ogg`, content_type: 'audio/ogg', duration_secs: 1 }]
-          : []
+          : file
+            ? [{ url: `${server.address}/cdn/${file}`, content_type: 'application/pdf', filename: file }]
+            : []
       const message = {
         id: messageId,
         channel_id: chatId,
@@ -128,6 +133,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
       isValid = false
       for (const socket of server.sockets) socket.close(4004, 'Authentication failed')
     },
+    beBusy: server.beBusy,
     goAway: server.goAway,
     comeBack: server.comeBack,
     sendBroken: server.tell,

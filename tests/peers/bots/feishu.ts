@@ -112,6 +112,18 @@ export async function startFeishu(): Promise<Feishu> {
         cards.set(id, { text: readCard(json.data), sequence: 0 })
         return done({ card_id: id })
       }
+      // Nobody but people of this type of id is known to it.
+      if (/^im\/v1\/messages\/[^/]+\/urgent_(app|sms)$/.test(call) && method === 'PATCH')
+        return query.get('user_id_type') === 'open_id'
+          ? done({ invalid_user_id_list: json.user_id_list.filter((id: string) => id !== 'ou_ada') })
+          : refuse(99992402, 'field validation failed')
+      if (call === 'drive/v1/files')
+        return done({
+          files: ['docx', 'bitable'].map((type) => ({ token: `${type}_1`, name: type, type })),
+          has_more: false,
+        })
+      const table = call.match(/^bitable\/v1\/apps\/bitable_1\/tables\/tbl\/records(\/batch_\w+)?$/)
+      if (table && (method === 'POST') === (table[1] !== undefined)) return done(json ?? { items: [] })
       const card = cards.get(call.replace('cardkit/v1/cards/', ''))
       if (card) {
         if (json.card.data.length > LARGEST_CARD) return refuse(200860, 'card content exceeds limit')
@@ -123,6 +135,7 @@ export async function startFeishu(): Promise<Feishu> {
       }
       return undefined
     },
+    [400, refuse(99991400, 'request trigger frequency limit')],
     (socket) => {
       socket.on('message', (data) => {
         const { method, headers } = decodeFrame(data as Buffer)
@@ -177,7 +190,9 @@ export async function startFeishu(): Promise<Feishu> {
         ? ['post', post]
         : options.voice
           ? ['audio', { file_key: 'voice', duration: 900 }]
-          : ['text', { text: words }]
+          : options.file
+            ? ['file', { file_key: 'file', file_name: options.file }]
+            : ['text', { text: words }]
       const message = { message_id, chat_id: chatId, chat_type, message_type, mentions }
       push({ ...message, content: JSON.stringify(content) }, byBot ? 'app' : 'user')
       return messageId
@@ -189,6 +204,7 @@ export async function startFeishu(): Promise<Feishu> {
       token = ''
       for (const socket of server.sockets) socket.close()
     },
+    beBusy: server.beBusy,
     goAway: server.goAway,
     comeBack: server.comeBack,
     sendBroken: server.tell,

@@ -20,6 +20,8 @@ export interface ChatPlatform {
   sent: SentMessage[]
   /** From now on it refuses the bot's credentials, and hangs up where the real one does. */
   withdraw(): void
+  /** So many of the next requests it refuses, since there were too many. */
+  beBusy(requests?: number): void
   /** As if its machine were away from the network. */
   goAway(): Promise<void>
   comeBack(): Promise<void>
@@ -43,6 +45,8 @@ export interface Said {
   picture?: boolean | Buffer
   /** Somebody speaks, in place of the text. */
   voice?: boolean
+  /** With a file of this name. */
+  file?: string
 }
 
 export interface SentMessage {
@@ -86,18 +90,26 @@ export interface PlatformServer {
   sockets: Set<WebSocket>
   /** To all who listen. */
   tell(frame: unknown): void
+  beBusy(requests?: number): void
   goAway(): Promise<void>
   comeBack(): Promise<void>
   close(): Promise<void>
 }
 
-/** Where those that start from now on say that they are. Under a name that exists nowhere, only a proxy finds them. */
-export const network = { host: '127.0.0.1' }
+/**
+ * Where those that start from now on say that they are, and how far their clocks are ahead. Under a name that exists nowhere,
+ * only a proxy finds them.
+ */
+export const network = { host: '127.0.0.1', aheadMs: 0 }
 
+/** `tooMany`: how the platform says that it is asked too often. */
 export async function startPlatformServer(
   answer: (request: PlatformRequest) => PlatformReply | undefined,
+  tooMany: PlatformReply,
   onSocket: (socket: WebSocket, url: URL) => void = () => undefined,
 ): Promise<PlatformServer> {
+  const { host, aheadMs } = network
+  let refused = 0
   const server = createServer(async (incoming, response) => {
     const url = new URL(incoming.url ?? '', 'http://platform')
     const body = await buffer(incoming)
@@ -111,7 +123,9 @@ export async function startPlatformServer(
       json,
       body,
     }
-    const reply = answer(request) ?? [404, { message: `There is no ${method} ${url.pathname}` }]
+    const missing: PlatformReply = [404, { message: `There is no ${method} ${url.pathname}` }]
+    const reply = refused-- > 0 ? tooMany : (answer(request) ?? missing)
+    if (aheadMs) response.setHeader('date', new Date(Date.now() + aheadMs).toUTCString())
     if (Buffer.isBuffer(reply)) {
       const type = reply[0] === PICTURE[0] ? 'image/png' : 'audio/ogg'
       return response.writeHead(200, { 'content-type': type }).end(reply)
@@ -132,7 +146,6 @@ export async function startPlatformServer(
   }
   await open()
   const { port } = server.address() as AddressInfo
-  const { host } = network
 
   const goAway = async () => {
     if (!server.listening) return
@@ -147,6 +160,9 @@ export async function startPlatformServer(
     sockets,
     tell(frame) {
       for (const socket of sockets) socket.send(typeof frame === 'string' ? frame : JSON.stringify(frame))
+    },
+    beBusy(requests = 1) {
+      refused = requests
     },
     goAway,
     comeBack: () => open(port),

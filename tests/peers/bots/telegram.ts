@@ -2,12 +2,22 @@ import {
   type ChatPlatform,
   newId,
   PICTURE,
+  type PlatformReply,
   type SentMessage,
   startPlatformServer,
   VOICE,
 } from './platform-server.ts'
 
 const TOKEN = '123456:geheim'
+const TOO_MANY: PlatformReply = [
+  429,
+  {
+    ok: false,
+    error_code: 429,
+    description: 'Too Many Requests: retry after 1',
+    parameters: { retry_after: 1 },
+  },
+]
 
 export async function startTelegram(): Promise<ChatPlatform> {
   const sent: SentMessage[] = []
@@ -20,7 +30,7 @@ export async function startTelegram(): Promise<ChatPlatform> {
     if (path === `/file/bot${TOKEN}/voice/2.oga`) return VOICE
     const method = path.match(/^\/bot([^/]+)\/(\w+)$/)
     if (!isValid || method?.[1] !== TOKEN) return refuse(401, 'Unauthorized')
-    if (method[2] === 'getMe') return { ok: true, result: { id: 1, is_bot: true } }
+    if (method[2] === 'getMe') return { ok: true, result: { id: 1, is_bot: true, username: 'OrdersBot' } }
     if (method[2] === 'getFile') {
       const isVoice = query.get('file_id') === 'voice'
       return { ok: true, result: { file_path: isVoice ? 'voice/2.oga' : 'photos/1.png' } }
@@ -36,13 +46,13 @@ export async function startTelegram(): Promise<ChatPlatform> {
       ...(reply_to_message_id && { replyTo: String(reply_to_message_id) }),
     })
     return { ok: true, result: { message_id: Number(newId()) } }
-  })
+  }, TOO_MANY)
 
   return {
     env: { TELEGRAM_API_URL: server.address },
     type: 'telegram-bot',
     config: { botToken: TOKEN, wsUrl: `${server.socketAddress}/relay?key=relay-geheim` },
-    say(text, { chatId = '42', messageId = newId(), from = 'Ada', inGroup, picture, voice } = {}) {
+    say(text, { chatId = '42', messageId = newId(), from = 'Ada', inGroup, picture, voice, file } = {}) {
       const chat = {
         id: Number(chatId),
         type: inGroup ? 'group' : 'private',
@@ -52,7 +62,9 @@ export async function startTelegram(): Promise<ChatPlatform> {
         ? { caption: text, photo: [{ file_id: 'small' }, { file_id: 'large' }] }
         : voice
           ? { voice: { file_id: 'voice', duration: 1, mime_type: 'audio/ogg' } }
-          : { text }
+          : file
+            ? { caption: text, document: { file_id: 'file', file_name: file, mime_type: 'application/pdf' } }
+            : { text }
       const message = { message_id: Number(messageId), date: Math.floor(Date.now() / 1000), chat, ...content }
       server.tell({ update_id: 1, message: { ...message, from: { id: 7, is_bot: false, first_name: from } } })
       return messageId
@@ -61,6 +73,7 @@ export async function startTelegram(): Promise<ChatPlatform> {
     withdraw: () => {
       isValid = false
     },
+    beBusy: server.beBusy,
     goAway: server.goAway,
     comeBack: server.comeBack,
     sendBroken: server.tell,

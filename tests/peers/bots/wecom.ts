@@ -8,46 +8,64 @@ import {
 
 const SECRET = 'wecom-geheim'
 
-export async function startWeCom(): Promise<ChatPlatform> {
+export interface WeCom extends ChatPlatform {
+  /** The address from which the bot sends is one that its owner has entered there, or is not. */
+  knowAddress(isKnown: boolean): void
+}
+
+export async function startWeCom(): Promise<WeCom> {
   const sent: SentMessage[] = []
   let isValid = true
   let token = ''
+  let isKnown = true
   const refuse = (errcode: number, errmsg: string) => ({ errcode, errmsg })
 
-  const server = await startPlatformServer(({ path, query, json }) => {
-    if (path === '/cgi-bin/gettoken') {
-      if (query.get('corpid') !== 'ww1') return refuse(40013, 'invalid corpid')
-      if (!isValid || query.get('corpsecret') !== SECRET) return refuse(40001, 'invalid credential')
-      token = newId('token-')
-      return { errcode: 0, errmsg: 'ok', access_token: token, expires_in: 7200 }
-    }
-    if (query.get('access_token') !== token) return refuse(40014, 'invalid access_token')
-    if (path === '/cgi-bin/media/get') return PICTURE
-    if (path !== '/cgi-bin/message/send') return undefined
-    if (json.agentid !== 1000002) return refuse(40056, 'invalid agentid')
-    const { content } = json.text
-    if (!content?.trim()) return refuse(44004, 'empty content')
-    // What is too long is cut off, and counts as sent.
-    const text = new TextDecoder().decode(Buffer.from(content).subarray(0, 2048))
-    sent.push({ chatId: json.touser, text })
-    return { errcode: 0, errmsg: 'ok', msgid: newId() }
-  })
+  const server = await startPlatformServer(
+    ({ path, query, json }) => {
+      if (path === '/cgi-bin/gettoken') {
+        if (query.get('corpid') !== 'ww1') return refuse(40013, 'invalid corpid')
+        if (!isValid || query.get('corpsecret') !== SECRET) return refuse(40001, 'invalid credential')
+        token = newId('token-')
+        return { errcode: 0, errmsg: 'ok', access_token: token, expires_in: 7200 }
+      }
+      if (query.get('access_token') !== token) return refuse(40014, 'invalid access_token')
+      if (path === '/cgi-bin/media/get') return PICTURE
+      if (path !== '/cgi-bin/message/send') return undefined
+      if (!isKnown) return refuse(60020, 'not allow to access from your ip, from ip: 203.0.113.7')
+      if (json.agentid !== 1000002) return refuse(40056, 'invalid agentid')
+      const { content } = json.text
+      if (!content?.trim()) return refuse(44004, 'empty content')
+      // What is too long is cut off, and counts as sent.
+      const text = new TextDecoder().decode(Buffer.from(content).subarray(0, 2048))
+      sent.push({ chatId: json.touser, text })
+      return { errcode: 0, errmsg: 'ok', msgid: newId() }
+    },
+    refuse(45009, 'api freq out of limit'),
+  )
 
   return {
     env: { WECOM_API_URL: server.address },
     type: 'wecom-bot',
     config: { corpId: 'ww1', secret: SECRET, agentId: '1000002', wsUrl: server.socketAddress },
-    say(text, { chatId = 'ada', messageId = newId(), picture } = {}) {
-      const content = picture ? { MsgType: 'image', MediaId: 'picture' } : { MsgType: 'text', Content: text }
+    say(text, { chatId = 'ada', messageId = newId(), picture, voice } = {}) {
+      const content = picture
+        ? { MsgType: 'image', MediaId: 'picture' }
+        : voice
+          ? { MsgType: 'voice', MediaId: 'voice', Format: 'amr' }
+          : { MsgType: 'text', Content: text }
       const times = { CreateTime: String(Math.floor(Date.now() / 1000)) }
       server.tell({ ToUserName: 'ww1', FromUserName: chatId, MsgId: messageId, ...times, ...content })
       return messageId
+    },
+    knowAddress(next) {
+      isKnown = next
     },
     sent,
     withdraw: () => {
       isValid = false
       token = ''
     },
+    beBusy: server.beBusy,
     goAway: server.goAway,
     comeBack: server.comeBack,
     sendBroken: server.tell,

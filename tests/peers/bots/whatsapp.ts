@@ -2,12 +2,17 @@ import {
   type ChatPlatform,
   newId,
   PICTURE,
+  type PlatformReply,
   type SentMessage,
   startPlatformServer,
   VOICE,
 } from './platform-server.ts'
 
 const TOKEN = 'whatsapp-geheim'
+const TOO_MANY: PlatformReply = [
+  400,
+  { error: { message: '(#4) Application request limit reached', type: 'OAuthException', code: 4 } },
+]
 
 export async function startWhatsApp(): Promise<ChatPlatform> {
   const sent: SentMessage[] = []
@@ -33,19 +38,21 @@ export async function startWhatsApp(): Promise<ChatPlatform> {
     if (!writers.has(json.to)) return refuse(400, 131047, 'Re-engagement message')
     sent.push({ chatId: json.to, text: body })
     return { messages: [{ id: newId('wamid.') }] }
-  })
+  }, TOO_MANY)
 
   return {
     env: { WHATSAPP_API_URL: server.address },
     type: 'whatsapp-bot',
     config: { phoneNumberId: '555', accessToken: TOKEN, wsUrl: server.socketAddress },
-    say(text, { chatId = '4917', messageId = newId('wamid.'), from = 'Ada', picture, voice } = {}) {
+    say(text, { chatId = '4917', messageId = newId('wamid.'), from = 'Ada', picture, voice, file } = {}) {
       writers.add(chatId)
       const content = picture
         ? { type: 'image', image: { id: 'picture', caption: text } }
         : voice
           ? { type: 'audio', audio: { id: 'voice', mime_type: 'audio/ogg; codecs=opus', voice: true } }
-          : { type: 'text', text: { body: text } }
+          : file
+            ? { type: 'document', document: { id: 'file', caption: text, filename: file } }
+            : { type: 'text', text: { body: text } }
       const message = {
         id: messageId,
         from: chatId,
@@ -60,6 +67,7 @@ export async function startWhatsApp(): Promise<ChatPlatform> {
     withdraw: () => {
       isValid = false
     },
+    beBusy: server.beBusy,
     goAway: server.goAway,
     comeBack: server.comeBack,
     sendBroken: server.tell,

@@ -12,13 +12,23 @@ export interface Answer {
   accessToken?: string
   expireIn?: number
   processQueryKey?: string
+  /** Of a message to single people: who gets it no more today, or this minute. */
+  flowControlledStaffIdList?: string[]
+  invalidStaffIdList?: string[]
   endpoint?: string
   ticket?: string
   groups?: { openConversationId?: string; name?: string; memberCount?: number }[]
   downloadUrl?: string
+  result?: { deliverResults?: { success?: boolean; errorMsg?: string }[] }
 }
 
-const getAddress = () => `${addressOf('DINGTALK_API', 'https://api.dingtalk.com')}/v1.0`
+/** Such as "Forbidden.AccessDenied.QpsLimitForApi", with more than one status. */
+const isAskedTooOften = ({ code }: Answer) => code?.includes('Limit') === true
+
+/** It has ended, or another one was given meanwhile. */
+const BAD_TOKEN = 'InvalidAuthentication'
+
+export const getAddress = () => `${addressOf('DINGTALK_API', 'https://api.dingtalk.com')}/v1.0`
 
 /** Answers where the platform tells its news. */
 export async function openConnection(
@@ -47,7 +57,7 @@ export function createDingTalkApi(appKey: string, appSecret: string) {
     const answer = await askJson<Answer>({ url, method: 'POST', json, mayRepeat: true })
     if (answer.accessToken) return { value: answer.accessToken, seconds: answer.expireIn ?? 7200 }
     const reason = `DingTalk auth failed: ${answer.message ?? `status ${answer.status}`}`
-    throw answer.status >= 500 ? new NotYet(reason) : new OwnerNeeded(reason)
+    throw answer.status >= 500 || isAskedTooOften(answer) ? new NotYet(reason) : new OwnerNeeded(reason)
   })
 
   const call = async (
@@ -67,13 +77,12 @@ export function createDingTalkApi(appKey: string, appSecret: string) {
     })
     const { status, code, success, errcode, errmsg, message } = answer
     if (status < 400 && !code && success !== false && !Number(errcode)) return answer
-    if (status === 401 && !isSecond) {
+    if (code === BAD_TOKEN && !isSecond) {
       token.forget()
       return call(what, path, json, options, true)
     }
     const reason = `DingTalk ${what} failed: ${errmsg ?? message ?? code ?? `status ${status}`}`
-    // "Forbidden.AccessDenied.QpsLimitForApi" and its like.
-    throw code?.includes('Limit') ? new NotYet(reason) : new Error(reason)
+    throw isAskedTooOften(answer) ? new NotYet(reason) : new Error(reason)
   }
 
   return { token, call }

@@ -1,13 +1,17 @@
 import { nanoid } from 'nanoid'
+import { errorMessage } from '#shared/error-message.ts'
+import { NotYet, OwnerNeeded } from '../failures.ts'
 import { listenInProcess } from '../own-process.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
-import { askJson, getPlatformTime } from '../request.ts'
+import { askJson, toOwnTime } from '../request.ts'
 import { countBytes, cutText, splitText } from '../split-text.ts'
-import { type Answer, createDingTalkApi } from './api.ts'
+import { type Answer, createDingTalkApi, getAddress } from './api.ts'
 import { type RobotMessage, readContent } from './robot-message.ts'
 
-const LONGEST_MESSAGE_BYTES = 18_000
+/** Of the text as JSON, when it is sent to a group. By the other way a little more would fit. */
+const LONGEST_MESSAGE_BYTES = 15_000
+const LONGEST_CARD_BYTES = 18_000
 const CLIENT = new URL('./events-process.ts', import.meta.url)
 /** The variable of the card template that gets the text. */
 const STREAM_KEY = 'content'
@@ -19,10 +23,13 @@ interface Chat {
   webhook?: { url: string; until: number } | undefined
 }
 
-export const openDingTalk: OpenPlatform = ({ id, config }, hear) => {
+export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
+  const address = getAddress()
   const { appKey = '', appSecret = '', cardTemplateId } = config
   const { token, call } = createDingTalkApi(appKey, appSecret)
   const chats = new Map<string, Chat>()
+  /** It lets cards be made, and not be written to: each of them would stay as it began. */
+  let hasCards = true
 
   const hearMessage = (message: RobotMessage) => {
     const { text, pictures } = readContent(message)
@@ -34,10 +41,10 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear) => {
     chats.set(chatId, {
       isGroup,
       senderId,
-      webhook: url && until ? { url, until } : chats.get(chatId)?.webhook,
+      webhook: url && until ? { url, until: toOwnTime(address, until) } : chats.get(chatId)?.webhook,
     })
     const head = { chatId, messageId: String(message.msgId ?? '') }
-    hear({ ...head, timestamp: Number(message.createAt) || undefined }, async () => {
+    hear({ ...head, timestamp: toOwnTime(address, Number(message.createAt)) }, async () => {
       const { images, notes } = await readPictures(pictures, async (downloadCode) => {
         const wish = { downloadCode, robotCode: appKey }
         const { downloadUrl = '' } = await call('picture', 'robot/messageFiles/download', wish)
@@ -70,24 +77,28 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear) => {
   }
 
   const send = async (chatId: string, content: string) => {
-    const webhook = chats.get(chatId)?.webhook
-    if (webhook && getPlatformTime() < webhook.until && (await sendByWebhook(webhook.url, content)))
+    const { webhook, isGroup = true, senderId = '' } = chats.get(chatId) ?? {}
+    if (webhook && Date.now() < webhook.until && (await sendByWebhook(webhook.url, content)))
       return { messageId: '' }
-    const { processQueryKey = '' } = await call('sendMessage', 'robot/groupMessages/send', {
-      msgParam: JSON.stringify({ content }),
-      msgKey: 'sampleText',
-      openConversationId: chatId,
-      robotCode: appKey,
-    })
+    const message = { msgParam: toParam(content), msgKey: 'sampleText', robotCode: appKey }
+    const { processQueryKey = '', ...left } = isGroup
+      ? await call('sendMessage', 'robot/groupMessages/send', { ...message, openConversationId: chatId })
+      : await call('sendMessage', 'robot/oToMessages/batchSend', { ...message, userIds: [senderId] })
+    // Both are told as a success.
+    if (left.flowControlledStaffIdList?.length)
+      throw new NotYet('DingTalk sendMessage failed: this person gets too many messages.')
+    if (left.invalidStaffIdList?.length)
+      throw new Error('DingTalk sendMessage failed: this person does not see the bot any more.')
     return { messageId: processQueryKey }
   }
 
   const openGrowingMessage = async (chatId: string, text: string) => {
+    if (!hasCards) throw new Error('DingTalk lets no card grow.')
     const chat = chats.get(chatId)
     const isDirect = chat?.isGroup === false
     const space = isDirect ? 'IM_ROBOT' : 'IM_GROUP'
     const outTrackId = `qv-${nanoid()}`
-    await call('createAndDeliverCard', 'card/instances/createAndDeliver', {
+    const { result } = await call('createAndDeliverCard', 'card/instances/createAndDeliver', {
       cardTemplateId,
       outTrackId,
       openSpaceId: `dtv1.card//${space}.${isDirect ? chat.senderId : chatId}`,
@@ -100,13 +111,32 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear) => {
             imGroupOpenSpaceModel: { supportForward: true },
           }),
     })
+    const refusal = result?.deliverResults?.find(({ success }) => success === false)
+    if (refusal) throw new Error(`DingTalk createAndDeliverCard failed: ${refusal.errorMsg}`)
+
+    const options = { method: 'PUT', mayRepeat: true } as const
+    const grow = (content: string, isLast: boolean) => {
+      const update = { outTrackId, guid: `${id}-${nanoid()}`, key: STREAM_KEY, content }
+      const how = { isFull: true, isFinalize: isLast, isError: false }
+      return call('streamingUpdate', 'card/streaming', { ...update, ...how }, options)
+    }
+    /** Needs no more rights than to make it. */
+    const replace = (content: string) => {
+      const cardData = { cardParamMap: { [STREAM_KEY]: content } }
+      const how = { cardUpdateOptions: { updateCardDataByKey: true } }
+      return call('updateCard', 'card/instances', { outTrackId, cardData, ...how }, options)
+    }
     return {
-      cut: (text: string) => cutText(text, LONGEST_MESSAGE_BYTES, countBytes),
+      cut: (text: string) => cutText(text, LONGEST_CARD_BYTES, countBytes),
       async show(content: string, isLast: boolean) {
-        const update = { outTrackId, guid: `${id}-${nanoid()}`, key: STREAM_KEY, content }
-        const how = { isFull: true, isFinalize: isLast, isError: false }
-        const options = { method: 'PUT', mayRepeat: true } as const
-        await call('streamingUpdate', 'card/streaming', { ...update, ...how }, options)
+        try {
+          if (hasCards) return void (await grow(content, isLast))
+        } catch (error) {
+          if (error instanceof NotYet || error instanceof OwnerNeeded) throw error
+          hasCards = false
+          tellOwner({ problem: 'noCards', reason: errorMessage(error) })
+        }
+        if (isLast) await replace(content)
       },
     }
   }
@@ -116,10 +146,10 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear) => {
       token.forget()
       await token.get()
       return listenInProcess(CLIENT, { appKey, appSecret }, signal, (message) =>
-        hearMessage(message as RobotMessage),
+        hearMessage(typeof message === 'string' ? JSON.parse(message) : message),
       )
     },
-    split: (text) => splitText(text, LONGEST_MESSAGE_BYTES, countBytes),
+    split: (text) => splitText(text, LONGEST_MESSAGE_BYTES, (piece) => countBytes(toParam(piece))),
     send,
     reply: ({ chatId }, text) => send(chatId, text),
     async listGroups() {
@@ -138,3 +168,5 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear) => {
     ...(cardTemplateId && { openGrowingMessage }),
   }
 }
+
+const toParam = (content: string) => JSON.stringify({ content })

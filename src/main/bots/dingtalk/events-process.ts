@@ -14,7 +14,7 @@ reportToHost(loadClient, async ({ DWClient, EventAck }, { appKey = '', appSecret
   client.config.autoReconnect = false
   client.registerAllEventListener(() => ({ status: EventAck.SUCCESS }))
   client.registerCallbackListener(ROBOT_TOPIC, ({ headers, data }: DWClientDownStream) => {
-    tell({ is: 'message', message: typeof data === 'string' ? JSON.parse(data) : data })
+    tell({ is: 'message', message: data })
     // What takes a minute to be acknowledged comes again.
     client.send(headers.messageId, { response: {} })
   })

@@ -1,6 +1,6 @@
 /** What somebody has written to the bot, as the platform tells it. */
 import { VOICE_NOTE } from '#shared/voice-note.ts'
-import { joinText } from '../pictures.ts'
+import { joinText, noteFile } from '../pictures.ts'
 
 export const ROBOT_TOPIC = '/v1.0/im/bot/messages/get'
 
@@ -10,6 +10,7 @@ export interface RobotMessage {
   /** Of everything but a plain text. */
   content?: {
     downloadCode?: string
+    fileName?: string
     /** Of a voice message: what the platform has understood. */
     recognition?: string
     richText?: { text?: string; downloadCode?: string }[]
@@ -29,14 +30,17 @@ export interface RobotMessage {
 
 export function readContent({ msgtype, text, content }: RobotMessage): { text: string; pictures: string[] } {
   const parts = content?.richText ?? []
-  const pictures = [content, ...parts].flatMap((part) => part?.downloadCode ?? [])
+  // Files, videos and recordings have such a code, too.
+  const shown = msgtype === 'picture' ? [content] : parts
+  const pictures = shown.flatMap((part) => part?.downloadCode ?? [])
   const words = [
     unwrap(text?.content),
     parts.map((part) => part.text ?? '').join(''),
     content?.recognition,
     msgtype === 'audio' && !content?.recognition ? VOICE_NOTE : undefined,
+    msgtype === 'file' || msgtype === 'video' ? noteFile(content?.fileName ?? msgtype) : undefined,
   ]
-  return { text: joinText(...words).trim(), pictures: msgtype === 'audio' ? [] : pictures }
+  return { text: joinText(...words).trim(), pictures }
 }
 
 /** Some clients wrap the text in an object once more. */

@@ -1,9 +1,9 @@
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
 import { checkOwnAddress } from '../own-address.ts'
-import { joinText, readPictures } from '../pictures.ts'
+import { isPicture, joinText, noteFile, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
-import { addressOf, askJson } from '../request.ts'
+import { addressOf, askJson, toOwnTime } from '../request.ts'
 import { splitMarkdown } from '../split-text.ts'
 import { createGateway } from './gateway.ts'
 
@@ -22,7 +22,7 @@ interface Message {
   timestamp?: string
   author?: { id: string; username?: string; global_name?: string; bot?: boolean }
   mentions?: { id: string }[]
-  attachments?: { url: string; content_type?: string }[]
+  attachments?: { url: string; content_type?: string; filename?: string }[]
 }
 
 interface Answer {
@@ -59,13 +59,11 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
   }
   const findMedia = async (url: string) => ({ url: checkOwnAddress(url, address, MEDIA) })
   const findChannelName = async (id: string) => {
-    if (!channelNames.has(id)) {
-      const { name = '' } = await call('channel', `channels/${encodeURIComponent(id)}`).catch(() => ({
-        name: '',
-      }))
-      channelNames.set(id, name)
-    }
-    return channelNames.get(id)
+    const known = channelNames.get(id)
+    if (known) return known
+    const { name } = await call('channel', `channels/${encodeURIComponent(id)}`).catch((): Answer => ({}))
+    if (name) channelNames.set(id, name)
+    return name
   }
 
   const hearMessage = ({ id, channel_id, guild_id, author, mentions, ...message }: Message) => {
@@ -73,18 +71,24 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
     if (!author || author.bot || author.id === ownId) return
     if (guild_id && !mentions?.some((mentioned) => mentioned.id === ownId)) return
     const head = { chatId: channel_id, messageId: id }
-    hear({ ...head, timestamp: Date.parse(message.timestamp ?? '') || undefined }, async () => {
+    hear({ ...head, timestamp: toOwnTime(address, Date.parse(message.timestamp ?? '')) }, async () => {
       const attachments = message.attachments ?? []
-      const pictures = attachments.filter(({ content_type }) => content_type?.startsWith('image/'))
+      const pictures = attachments.filter(({ content_type }) => isPicture(content_type))
       const { images, notes } = await readPictures(
         pictures.map(({ url }) => url),
         findMedia,
       )
       const voice = attachments.find(({ content_type }) => content_type?.startsWith('audio/'))
+      const others = attachments.filter((each) => each !== voice && !pictures.includes(each))
       const text = message.content?.replace(new RegExp(`<@!?${ownId}>`, 'g'), '').trim()
       return {
         ...head,
-        content: joinText(text, ...notes, voice && VOICE_NOTE),
+        content: joinText(
+          text,
+          ...notes,
+          ...others.map(({ filename }) => noteFile(filename)),
+          voice && VOICE_NOTE,
+        ),
         images,
         audio: voice && { fileKey: voice.url, mediaType: voice.content_type },
         chatName: guild_id && (await findChannelName(channel_id)),

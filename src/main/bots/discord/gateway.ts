@@ -93,8 +93,15 @@ export function createGateway(
 
     const socket = await openSocket(`${session?.address ?? address}${query}`, signal, (frame, socket) =>
       hear(frame as Frame, socket),
-    )
-    const limit = setTimeout(socket.end, LONGEST_SIGN_IN_MS)
+    ).catch((error) => {
+      // The one for going on may be gone, and the usual one knows the session as well.
+      if (session) session.address = address
+      throw error
+    })
+    const limit = setTimeout(() => {
+      session = undefined
+      socket.end()
+    }, LONGEST_SIGN_IN_MS)
     const lost = socket.closed.then(({ code }) => {
       clearTimeout(limit)
       heartbeats?.abort()

@@ -70,7 +70,8 @@ export function createFeishuActions(manager: BotManager): Serving {
     sendFeishuMention: withBot(async (api, { chatId: given, userIds, atAll, text = '' }, deliver) => {
       const chatId = given.trim()
       if (!chatId) throw new Error('Missing chatId')
-      if ((await api.getChatInfo(chatId))?.chatType !== 'group')
+      // Groups whose messages are ordered by topics have a type of their own.
+      if (!['group', 'topic'].includes((await api.getChatInfo(chatId))?.chatType ?? ''))
         throw new Error('FeishuAtMember is only available in group chats.')
       const people = [...(atAll ? ['all'] : []), ...(Array.isArray(userIds) ? userIds : [])].filter(Boolean)
       const words = text.trim()

@@ -7,7 +7,7 @@ import { createTableCalls } from './tables.ts'
 /** Of a token that the platform does not know any more. */
 const BAD_TOKEN = [99991661, 99991663, 99991664, 99991668]
 /** It is asked too often. */
-const TOO_MANY = [99991400, 11232, 11233, 230020]
+const TOO_MANY = [99991400, 11232, 11233, 11247, 230020]
 
 interface Answer {
   code?: number
@@ -160,12 +160,12 @@ export function createFeishuApi(appId: string, appSecret: string) {
     },
 
     async createCard(text: string, title: string) {
-      const json = { type: 'card_json', data: JSON.stringify(cardOf(text, title)) }
+      const json = { type: 'card_json', data: JSON.stringify(cardOf(text, { title })) }
       const data = await callForData('createCard', 'cardkit/v1/cards', { method: 'POST', json })
       return String(data.card_id ?? '')
     },
-    async updateCard(cardId: string, text: string, sequence: number) {
-      const card = { type: 'card_json', data: JSON.stringify(cardOf(text)) }
+    async updateCard(cardId: string, text: string, sequence: number, isLast: boolean) {
+      const card = { type: 'card_json', data: JSON.stringify(cardOf(text, { isGrowing: !isLast })) }
       const options = { method: 'PUT', json: { card, sequence }, mayRepeat: true } as const
       await call('Feishu updateCard', `cardkit/v1/cards/${enc(cardId)}`, options)
     },
@@ -189,14 +189,18 @@ export function createFeishuApi(appId: string, appSecret: string) {
     uploadFile: (file: UploadedFile, fileType: string) =>
       upload('file', { file_type: fileType, file_name: file.name }, file),
 
+    /** `kind` is "app" or "sms". All ids are of one type, which their beginning tells. */
     async sendUrgent(messageId: string, userIds: string[], kind: string) {
-      const query = { user_id_type: 'user_id' }
-      const json = { user_id_list: userIds, urgent_type: kind }
-      await call('Feishu sendUrgent', `im/v1/messages/${enc(messageId)}/urgent`, {
-        method: 'POST',
-        query,
-        json,
-      })
+      const type = ID_TYPES[userIds[0]?.slice(0, 3) ?? ''] ?? 'user_id'
+      const path = `im/v1/messages/${enc(messageId)}/urgent_${kind}`
+      const options = {
+        method: 'PATCH',
+        query: { user_id_type: type },
+        json: { user_id_list: userIds },
+      } as const
+      const { invalid_user_id_list: unknown } = await callForData('sendUrgent', path, options)
+      if (Array.isArray(unknown) && unknown.length)
+        throw new Error(`Feishu sendUrgent failed for these people alone: ${unknown.join(', ')}`)
     },
 
     ...createTableCalls(callForData),
@@ -204,11 +208,12 @@ export function createFeishuApi(appId: string, appSecret: string) {
 }
 
 const enc = encodeURIComponent
+const ID_TYPES: Record<string, string> = { ou_: 'open_id', on_: 'union_id' }
 
-/** Only the first one has a title: a later one replaces the card as a whole. */
-const cardOf = (text: string, title?: string) => ({
+/** Only the first one has a title: a later one replaces the card as a whole. One that grows can't be passed on to others. */
+const cardOf = (text: string, { title, isGrowing = true }: { title?: string; isGrowing?: boolean }) => ({
   schema: '2.0',
-  config: { update_multi: true, streaming_mode: true },
+  config: { update_multi: true, streaming_mode: isGrowing },
   ...(title && { header: { title: { tag: 'plain_text', content: title } } }),
   body: { elements: [{ tag: 'markdown', content: text }] },
 })

@@ -2,12 +2,18 @@ import type { HttpInstance } from '@larksuiteoapi/node-sdk'
 import type { WebSocket } from 'ws'
 import { systemAgentFor } from '../../http/system-agent.ts'
 import { reportToHost, tell } from '../own-process.ts'
-import { askJson, type PlatformRequest } from '../request.ts'
+import { askJson } from '../request.ts'
 import { endWhenSilent } from '../socket.ts'
 
 const BETWEEN_LOOKS_MS = 1000
 /** The credentials are wrong, or the app lacks the right. After anything else the next attempt may get through. */
 const FINAL_CODES = ['403', '514']
+
+interface ClientRequest {
+  url: string
+  headers?: Record<string, string>
+  data: unknown
+}
 
 const loadClient = () => import('@larksuiteoapi/node-sdk')
 
@@ -18,8 +24,16 @@ reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
     appId,
     appSecret,
     domain,
-    httpInstance: { request } as unknown as HttpInstance,
-    agent: systemAgentFor(domain),
+    httpInstance: {
+      // The client's own way fails for an answer that says why it refuses, and knows no proxy.
+      async request({ url, headers = {}, data: json }: ClientRequest) {
+        const request = { url, method: 'POST', headers, json, mayRepeat: true } as const
+        const { data, ...answer } = await askJson<{ data?: { URL?: string } | null }>(request)
+        // The address of the events says by which protocol they come.
+        Object.assign(client, { agent: systemAgentFor(data?.URL ?? domain) })
+        return { ...answer, data: data ?? {} }
+      },
+    } as unknown as HttpInstance,
     // Whoever has started this process begins the next attempt, and sooner.
     autoReconnect: false,
     onError({ message }) {
@@ -44,7 +58,3 @@ reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
   // The client says nothing when it does not even try.
   if (client.getConnectionStatus().state === 'idle') refuse('This is no App ID of Feishu.', true)
 })
-
-/** The client's own way fails for an answer that says why it refuses, and knows no proxy. */
-const request = ({ url, headers, data }: Pick<PlatformRequest, 'url' | 'headers'> & { data: unknown }) =>
-  askJson({ url, method: 'POST', ...(headers && { headers }), json: data, mayRepeat: true })

@@ -67,7 +67,8 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
     const { open_id, user_id } = sender?.sender_id ?? {}
     const senderId = open_id || user_id || ''
     const voice: VoiceContent = type === 'audio' ? Object(parse(content)) : {}
-    const { text, pictures } = type === 'audio' ? { text: '', pictures: [] } : readMessage(content, mentions)
+    const { text, pictures } =
+      type === 'audio' ? { text: '', pictures: [] } : readMessage(type, content, mentions)
     if (!text && !pictures.length && !voice.file_key) return
 
     hear({ chatId, messageId }, async () => {
@@ -150,7 +151,7 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
       let sequence = 0
       return {
         cut: (text) => cutText(text, LONGEST_CARD_BYTES, countJsonBytes),
-        show: (text) => api.updateCard(cardId, withoutCallToAll(text), ++sequence),
+        show: (text, isLast) => api.updateCard(cardId, withoutCallToAll(text), ++sequence, isLast),
       }
     },
   }

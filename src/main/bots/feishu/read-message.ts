@@ -1,4 +1,8 @@
 /** What somebody has written, out of the JSON text that each type of message has in a form of its own. */
+import { noteFile } from '../pictures.ts'
+
+/** Types of messages. The picture of a video only stands for it. */
+const FILES = ['file', 'media', 'folder']
 
 export interface Mention {
   /** What stands for it in the text. */
@@ -17,17 +21,24 @@ interface PostPart {
 interface Content {
   text?: string
   image_key?: string
+  file_name?: string
   /** Of a rich text: lines of parts. */
   title?: string
   content?: PostPart[][]
 }
 
-export function readMessage(json: string, mentions: Mention[]): { text: string; pictures: string[] } {
+export function readMessage(
+  type: string,
+  json: string,
+  mentions: Mention[],
+): { text: string; pictures: string[] } {
   const content = parse(json)
   if (typeof content === 'string') return { text: withoutMentions(content, mentions), pictures: [] }
+  if (FILES.includes(type)) return { text: noteFile(content.file_name), pictures: [] }
   const lines = Array.isArray(content.content) ? content.content : []
   const texts = [content.title, content.text, ...lines.map((parts) => parts.map(textOf).join(''))]
-  const pictures = [content, ...lines.flat()].flatMap(({ image_key }) => image_key ?? [])
+  const parts = [content, ...lines.flat().filter(({ tag }) => tag === 'img')]
+  const pictures = parts.flatMap(({ image_key }) => image_key ?? [])
   return { text: withoutMentions(texts.filter(Boolean).join('\n'), mentions), pictures }
 }
 

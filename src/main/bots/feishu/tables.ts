@@ -3,7 +3,7 @@ type CallForData = (
   name: string,
   path: string,
   options: {
-    method?: 'POST' | 'PUT'
+    method?: 'POST'
     json?: object
     query?: Record<string, string | number | undefined>
   },
@@ -14,7 +14,15 @@ const inApp = (appToken: string) => `bitable/v1/apps/${enc(appToken)}/tables`
 const records = (appToken: string, tableId: string) => `${inApp(appToken)}/${enc(tableId)}/records`
 
 export const createTableCalls = (callForData: CallForData) => ({
-  listBitableApps: () => callForData('listBitableApps', 'bitable/v1/apps', { query: { page_size: 50 } }),
+  /** They are files like others. */
+  async listBitableApps() {
+    const query = { page_size: 200 }
+    const { files = [] } = (await callForData('listBitableApps', 'drive/v1/files', { query })) as {
+      files?: { token?: string; name?: string; type?: string; url?: string }[]
+    }
+    const apps = files.filter(({ type }) => type === 'bitable')
+    return { items: apps.map(({ token, name, url }) => ({ app_token: token, name, url })) }
+  },
   listBitableTables: (appToken: string) =>
     callForData('listBitableTables', inApp(appToken), { query: { page_size: 100 } }),
   listBitableFields: (appToken: string, tableId: string) =>
@@ -30,13 +38,13 @@ export const createTableCalls = (callForData: CallForData) => ({
       query: { page_size: size, page_token: token, filter },
     }),
   createBitableRecords: (appToken: string, tableId: string, given: unknown[]) =>
-    callForData('createBitableRecords', records(appToken, tableId), {
+    callForData('createBitableRecords', `${records(appToken, tableId)}/batch_create`, {
       method: 'POST',
       json: { records: given },
     }),
   updateBitableRecords: (appToken: string, tableId: string, given: unknown[]) =>
-    callForData('updateBitableRecords', records(appToken, tableId), {
-      method: 'PUT',
+    callForData('updateBitableRecords', `${records(appToken, tableId)}/batch_update`, {
+      method: 'POST',
       json: { records: given },
     }),
   deleteBitableRecords: (appToken: string, tableId: string, recordIds: string[]) =>

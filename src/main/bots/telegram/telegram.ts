@@ -1,14 +1,14 @@
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
-import { joinText, readPictures } from '../pictures.ts'
+import { isPicture, joinText, noteFile, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
-import { addressOf, askJson } from '../request.ts'
+import { addressOf, askJson, toOwnTime } from '../request.ts'
 import { splitText } from '../split-text.ts'
 
 const LONGEST_MESSAGE = 4096
 /** In a group, people choose "/help@OrdersBot" from a list. The names of all bots end like this. */
-const COMMAND_TO_BOT = /^(\/\w+)@\w+bot\b/i
+const COMMAND_TO_BOT = /^(\/\w+)@(\w+bot)\b/i
 
 interface Update {
   message?: {
@@ -23,11 +23,19 @@ interface Update {
     voice?: Sound
     /** Sent as a file. */
     audio?: Sound
+    /** Any other file, also a picture that was not to be made smaller. */
+    document?: { file_id: string; file_name?: string; mime_type?: string }
+    video?: { file_name?: string }
+    video_note?: object
     contact?: { phone_number?: string; first_name?: string }
     location?: { latitude?: number; longitude?: number }
     sticker?: { emoji?: string }
     chat?: { id?: number; type?: string; title?: string }
+    /** Of somebody who writes as a group or channel: a name that stands for all who do. */
     from?: { id?: number; is_bot?: boolean; first_name?: string; last_name?: string }
+    sender_chat?: { id?: number; title?: string }
+    /** What a channel has published comes into its group by itself. */
+    is_automatic_forward?: boolean
   }
 }
 
@@ -38,13 +46,14 @@ interface Sound {
 
 interface Answer {
   ok?: boolean
-  result?: { message_id?: number; file_path?: string }
+  result?: { message_id?: number; file_path?: string; username?: string }
   description?: string
   error_code?: number
 }
 
 export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear) => {
   const address = addressOf('TELEGRAM_API', 'https://api.telegram.org')
+  let ownName: string | undefined
 
   const call = async (method: string, json?: object) => {
     const url = `${address}/bot${botToken}/${method}`
@@ -67,17 +76,21 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
 
   const hearUpdate = ({ message }: Update): boolean => {
     if (!message) return false
-    const { chat, from, date, text, caption, photo, voice, audio } = message
-    if (from?.is_bot) return true
+    const { chat, from, sender_chat: group, date, photo, document, voice, audio } = message
+    const words = message.text ?? message.caption ?? ''
+    if ((from?.is_bot && !group) || message.is_automatic_forward) return true
+    // One that is an administrator, or hears everything, also hears what is meant for others.
+    const [, , calledBot] = COMMAND_TO_BOT.exec(words) ?? []
+    if (ownName && calledBot && calledBot.toLowerCase() !== ownName.toLowerCase()) return true
     const head = { chatId: String(chat?.id ?? ''), messageId: String(message.message_id ?? '') }
-    hear({ ...head, timestamp: (date ?? 0) * 1000 }, async () => {
-      const largest = photo?.at(-1)
-      const { images, notes } = await readPictures(largest ? [largest.file_id] : [], findFile)
+    hear({ ...head, timestamp: toOwnTime(address, (date ?? 0) * 1000) }, async () => {
+      const picture = photo?.at(-1) ?? (isPicture(document?.mime_type) ? document : undefined)
+      const { images, notes } = await readPictures(picture ? [picture.file_id] : [], findFile)
       const sound = voice ?? audio
       return {
         ...head,
         content: joinText(
-          (text ?? caption)?.replace(COMMAND_TO_BOT, '$1'),
+          words.replace(COMMAND_TO_BOT, '$1'),
           ...notes,
           ...describeShared(message),
           sound && VOICE_NOTE,
@@ -86,8 +99,8 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
         audio: sound && { fileKey: sound.file_id, mediaType: sound.mime_type },
         chatName: chat?.title,
         chatType: chat?.type === 'private' ? 'p2p' : 'group',
-        senderId: String(from?.id ?? ''),
-        senderName: [from?.first_name, from?.last_name].filter(Boolean).join(' '),
+        senderId: String(group?.id ?? from?.id ?? ''),
+        senderName: group?.title ?? [from?.first_name, from?.last_name].filter(Boolean).join(' '),
       }
     })
     return true
@@ -95,8 +108,8 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
 
   return {
     async listen(signal) {
-      await call('getMe')
-      return listenToRelay(wsUrl, signal, hear, (message) => hearUpdate(message as Update))
+      ownName = (await call('getMe'))?.username
+      return listenToRelay({ address, wsUrl }, signal, hear, (message) => hearUpdate(message as Update))
     },
     findVoice: findFile,
     split: (text) => splitText(text, LONGEST_MESSAGE),
@@ -107,7 +120,10 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
 }
 
 /** Whoever sends these waits for an answer, too. */
-function* describeShared({ contact, location, sticker }: NonNullable<Update['message']>) {
+function* describeShared(message: NonNullable<Update['message']>) {
+  const { contact, location, sticker, document, video, video_note } = message
+  if (document && !isPicture(document.mime_type)) yield noteFile(document.file_name)
+  if (video || video_note) yield noteFile(video?.file_name ?? 'video')
   if (contact) yield `[User shared a phone number: ${contact.phone_number} (${contact.first_name})]`
   if (location) yield `[User shared a place: ${location.latitude}, ${location.longitude}]`
   if (sticker) yield `[User sent a sticker: ${sticker.emoji ?? '?'}]`

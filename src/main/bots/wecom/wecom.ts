@@ -1,24 +1,29 @@
-import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { NotYet, OwnerNeeded } from '../failures.ts'
-import { joinText, readPictures } from '../pictures.ts'
+import { joinText, noteFile, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
-import { addressOf, askJson, type PlatformRequest } from '../request.ts'
+import { addressOf, askJson, type PlatformRequest, toOwnTime } from '../request.ts'
 import { countBytes, splitText } from '../split-text.ts'
 import { createToken } from '../token.ts'
 
 /** What is longer, it cuts off without a word. */
 const LONGEST_MESSAGE_BYTES = 2048
-const BAD_TOKEN = [40014, 42001]
+const BAD_TOKEN = [40001, 40014, 42001]
+/** Messages are taken only from addresses that the app's owner has entered there. */
+const UNKNOWN_ADDRESS = 60020
 /** The platform is busy, or is asked too often. */
 const BUSY = [-1, 45009, 45033]
+
+/** Voice messages come in a form that neither browsers nor speech services know. */
+const UNREADABLE: Record<string, string> = {
+  voice: '[User sent a voice message, which cannot be heard here. Only texts and pictures can: say so.]',
+  video: noteFile('video'),
+}
 
 /** What the platform calls back with, as an object. */
 interface Callback {
   MsgType?: string
   Content?: string
-  /** Of a voice message, where the platform has understood it. */
-  Recognition?: string
   MediaId?: string
   MsgId?: string | number
   ChatId?: string
@@ -35,7 +40,7 @@ interface Answer {
   msgid?: string
 }
 
-export const openWeCom: OpenPlatform = ({ config }, hear) => {
+export const openWeCom: OpenPlatform = ({ config }, hear, tellOwner) => {
   const { corpId = '', secret = '', agentId = '', wsUrl } = config
   const address = `${addressOf('WECOM_API', 'https://qyapi.weixin.qq.com')}/cgi-bin`
 
@@ -57,33 +62,39 @@ export const openWeCom: OpenPlatform = ({ config }, hear) => {
     isSecond = false,
   ): Promise<Answer> => {
     const answer = await askJson<Answer>({ ...request, url: await addressWithToken(path) })
-    if (answer.errcode === 0) return answer
+    if (answer.errcode === 0) {
+      tellOwner(undefined)
+      return answer
+    }
     if (BAD_TOKEN.includes(answer.errcode ?? 0) && !isSecond) {
       token.forget()
       return call(path, request, true)
     }
     const reason = `WeCom sendMessage failed: ${answer.errmsg ?? answer.errcode ?? `status ${answer.status}`}`
+    if (answer.errcode === UNKNOWN_ADDRESS) tellOwner({ problem: 'unknownAddress', reason })
     throw BUSY.includes(answer.errcode ?? 0) ? new NotYet(reason) : new Error(reason)
   }
 
   const send = async (touser: string, content: string) => {
+    // The platform would take these for the whole company, or for a list of people.
+    if (/^\s*@all\s*$|\|/i.test(touser)) throw new Error('A WeCom bot writes to one person at a time.')
     const json = { touser, msgtype: 'text', agentid: Number.parseInt(agentId, 10), text: { content } }
     const { msgid = '' } = await call('message/send', { method: 'POST', json })
     return { messageId: msgid }
   }
 
   const hearCallback = (callback: Callback): boolean => {
-    const { MsgType, Content, Recognition, MediaId, ChatId, FromUserName = '' } = callback
-    if (!MsgType || !['text', 'image', 'voice'].includes(MsgType)) return false
+    const { MsgType = '', Content, MediaId, ChatId, FromUserName = '' } = callback
+    if (!['text', 'image', ...Object.keys(UNREADABLE)].includes(MsgType)) return false
     const head = { chatId: String(ChatId || FromUserName), messageId: String(callback.MsgId ?? '') }
-    hear({ ...head, timestamp: Number(callback.CreateTime) * 1000 }, async () => {
+    hear({ ...head, timestamp: toOwnTime(address, Number(callback.CreateTime) * 1000) }, async () => {
       const pictures = MsgType === 'image' && MediaId ? [MediaId] : []
       const { images, notes } = await readPictures(pictures, async (media_id) => ({
         url: await addressWithToken('media/get', { media_id }),
       }))
       return {
         ...head,
-        content: joinText(Content, ...notes, MsgType === 'voice' ? Recognition || VOICE_NOTE : undefined),
+        content: joinText(Content, ...notes, UNREADABLE[MsgType]),
         images,
         chatType: ChatId ? 'group' : 'p2p',
         senderId: FromUserName,
@@ -97,7 +108,7 @@ export const openWeCom: OpenPlatform = ({ config }, hear) => {
     async listen(signal) {
       token.forget()
       await token.get()
-      return listenToRelay(wsUrl, signal, hear, (message) => hearCallback(message as Callback))
+      return listenToRelay({ address, wsUrl }, signal, hear, (message) => hearCallback(message as Callback))
     },
     split: (text) => splitText(text, LONGEST_MESSAGE_BYTES, countBytes),
     send,

@@ -1,10 +1,10 @@
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { NotYet, OwnerNeeded } from '../failures.ts'
 import { checkOwnAddress } from '../own-address.ts'
-import { joinText, readPictures } from '../pictures.ts'
+import { isPicture, joinText, noteFile, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
-import { addressOf, askJson, type PlatformRequest } from '../request.ts'
+import { addressOf, askJson, type PlatformRequest, toOwnTime } from '../request.ts'
 import { splitText } from '../split-text.ts'
 
 /** Where pictures and recordings lie. */
@@ -12,8 +12,8 @@ const MEDIA = ['fbsbx.com', 'fbcdn.net', 'whatsapp.net']
 const LONGEST_MESSAGE = 4096
 /** The access token has expired or was withdrawn. */
 const BAD_TOKEN = 190
-/** Too many messages, in all or to one person. */
-const TOO_MANY = [130429, 131056]
+/** It is asked too often, by the app, the business or to one person, or is out of order for a moment. */
+const BUSY = [2, 4, 80007, 130429, 131016, 131056]
 
 interface Webhook {
   entry?: {
@@ -31,6 +31,11 @@ interface Message {
   text?: { body?: string }
   image?: { id: string; caption?: string }
   audio?: { id: string; mime_type?: string }
+  document?: { id: string; caption?: string; filename?: string; mime_type?: string }
+  video?: { caption?: string }
+  /** What somebody has chosen, in place of writing it. */
+  button?: { text?: string }
+  interactive?: { button_reply?: { title?: string }; list_reply?: { title?: string } }
 }
 
 interface Answer {
@@ -50,7 +55,7 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
     const { status, error, ...answer } = await askJson<Answer>({ ...request, headers })
     if (!error) return answer
     const reason = error.message ?? error.code ?? `status ${status}`
-    if (TOO_MANY.includes(error.code ?? 0)) throw new NotYet(`WhatsApp ${what} failed: ${reason}`)
+    if (BUSY.includes(error.code ?? 0)) throw new NotYet(`WhatsApp ${what} failed: ${reason}`)
     if (status < 500 && (what === 'auth' || error.code === BAD_TOKEN))
       throw new OwnerNeeded(`WhatsApp auth failed: ${reason}`)
     throw new Error(`WhatsApp ${what} failed: ${reason}`)
@@ -65,13 +70,21 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
     return { messageId: messages?.[0]?.id ?? '' }
   }
 
-  const hearMessage = ({ id, from = '', timestamp, text, image, audio }: Message, name?: string) => {
+  const hearMessage = (message: Message, name?: string) => {
+    const { id, from = '', timestamp, image, audio, document, video } = message
     const head = { chatId: String(from), messageId: String(id ?? '') }
-    hear({ ...head, timestamp: Number(timestamp) * 1000 }, async () => {
-      const { images, notes } = await readPictures(image ? [image.id] : [], findMedia)
+    hear({ ...head, timestamp: toOwnTime(address, Number(timestamp) * 1000) }, async () => {
+      const picture = image ?? (isPicture(document?.mime_type) ? document : undefined)
+      const { images, notes } = await readPictures(picture ? [picture.id] : [], findMedia)
       return {
         ...head,
-        content: joinText(text?.body ?? image?.caption, ...notes, audio && VOICE_NOTE),
+        content: joinText(
+          findWords(message),
+          ...notes,
+          document && !picture ? noteFile(document.filename) : undefined,
+          video && noteFile('video'),
+          audio && VOICE_NOTE,
+        ),
         images,
         audio: audio && { fileKey: audio.id, mediaType: audio.mime_type },
         chatType: 'p2p',
@@ -84,7 +97,7 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
   return {
     async listen(signal) {
       await call('auth', { url: number })
-      return listenToRelay(wsUrl, signal, hear, (message) => {
+      return listenToRelay({ address, wsUrl }, signal, hear, (message) => {
         const changes = (message as Webhook).entry?.flatMap((entry) => entry.changes ?? []) ?? []
         const values = changes.flatMap(({ value }) => (value?.messages ? [value] : []))
         for (const { messages = [], contacts = [] } of values) {
@@ -102,3 +115,9 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
     reply: ({ chatId }, text) => send(chatId, text),
   }
 }
+
+const findWords = ({ text, image, document, video, button, interactive }: Message) =>
+  text?.body ??
+  (image ?? document ?? video)?.caption ??
+  button?.text ??
+  (interactive?.button_reply ?? interactive?.list_reply)?.title

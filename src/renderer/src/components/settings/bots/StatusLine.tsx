@@ -11,7 +11,7 @@ import { toneOf } from './status-tones.ts'
 
 /** How the bot does, and what can be done about it: always in reach, wherever one reads above it. */
 export function StatusLine({ plugin }: { plugin: PluginInstance }) {
-  const { id, enabled, config } = plugin
+  const { id, enabled } = plugin
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
   const state = usePluginStore(({ pluginStatuses }) => pluginStatuses[id])
   const { status = 'stopped', reason } = state ?? {}
@@ -25,7 +25,7 @@ export function StatusLine({ plugin }: { plugin: PluginInstance }) {
     if (!enabled) return t('startWhenEnabled')
     // What has been changed may be the very cure.
     if (isStarted && isOutdated) return t('whenRestarted')
-    return status === 'running' && reason && config.wsUrl === '' ? t('withoutRelay') : explain(state)
+    return explain(state)
   }
   const note = findNote()
 

@@ -211,7 +211,8 @@ export const FEISHU_TOOLS = [
 
   defineTableTool({
     name: 'FeishuBitableListApps',
-    description: 'List accessible Feishu Bitable apps.',
+    description:
+      'List the Feishu Bitable apps in the plugin\'s own space. Those that were shared with it are missing there: the app token of such a one stands in its address, behind "/base/".',
     ask: ({ ipc, signal }, { pluginId }) =>
       ipc.invoke('PluginHost.listFeishuBitableApps', { pluginId }, signal),
   }),

@@ -54,7 +54,6 @@ export const plugin = {
   allowSubAgentsDesc: 'Allow using Task and other sub-agent tools',
   connecting: 'Connecting',
   startWhenEnabled: 'Switch it on at the top to start it.',
-  withoutRelay: 'It gets no messages: enter your relay as wsUrl.',
   whenRestarted: 'Applies after Stop and Start.',
   noMatch: 'No matches',
   folder: 'The bot reads what lies in its folder, such as a price list:',
@@ -66,7 +65,13 @@ export const plugin = {
     badRelay: 'wsUrl is no address of a relay, such as wss://relay.example.com/ws.',
     noRelay: 'The relay cannot be reached. ({{reason}})',
     lost: 'The connection to the platform was lost; it is being opened again. ({{reason}})',
+    busy: 'The platform is busy, or is asked too often. The next attempt follows by itself. ({{reason}})',
     asleep: 'The computer was asleep; the connection is being opened again.',
+    withoutRelay: 'It gets no messages: enter your relay as wsUrl.',
+    noCards:
+      "Answers are sent whole: the platform does not let them grow in its card. Check the template and the app's permissions, then stop and start it. ({{reason}})",
+    unknownAddress:
+      "The platform does not know the address from which answers are sent: enter it among the app's trusted IPs. ({{reason}})",
   },
   loadFailed: 'The plugins could not be loaded',
   china: 'China',
