@@ -1,21 +1,32 @@
 /** What a command in the background prints, in a file: whoever has started it can read on there. */
-import { randomUUID } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { makeTemporaryFolder } from '../temporary-folder.ts'
 import type { FollowedProcess } from './start-command.ts'
 
 /** A server may print for weeks. */
 const LONGEST = 20_000_000
 const BEGUN_ANEW = '[What stood here before is gone: the file had grown too long.]\n'
 
-export const nameLog = (): string => join(tmpdir(), `zenthari-${randomUUID().slice(0, 8)}.log`)
+let folder: Promise<string> | undefined
+let count = 0
+
+/** Nothing where the disk has no room: the command runs all the same. */
+export async function nameLog(): Promise<string | undefined> {
+  folder ??= makeTemporaryFolder('zenthari-commands')
+  try {
+    return join(await folder, `${++count}.log`)
+  } catch (error) {
+    folder = undefined
+    console.error('[ProcessManager] The output is not kept:', error)
+    return undefined
+  }
+}
 
 /** Answers the function that ends it. */
 export function logOutput(path: string, { stdout, stderr }: FollowedProcess): () => void {
-  // Others on this machine may not read along.
   const open = () =>
-    createWriteStream(path, { mode: 0o600 }).on('error', (error) =>
+    createWriteStream(path).on('error', (error) =>
       console.error('[ProcessManager] The output is not kept:', error),
     )
   let file = open()

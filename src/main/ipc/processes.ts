@@ -13,7 +13,7 @@ import type { Host } from '../host.ts'
 
 interface Managed {
   record: ManagedProcess
-  log: string
+  log: string | undefined
   isStopping: boolean
   /** Missing until the user's PATH is known. */
   command?: StartedCommand
@@ -48,7 +48,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       managed.command = startCommand(command, { cwd, env, stdin: 'pipe' })
       begun.resolve()
       const { child, ended } = managed.command
-      const endLog = logOutput(log, child)
+      const endLog = log === undefined ? () => undefined : logOutput(log, child)
       const sendRest = sendLive(child, {
         isBehind: channel.isBehind,
         send(data) {
@@ -70,10 +70,10 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
   }
 
   channel.serve('ProcessManager', {
-    spawnProcess({ command, cwd = process.cwd(), metadata }) {
+    async spawnProcess({ command, cwd = process.cwd(), metadata }) {
       const id = `proc-${nextId++}`
       const managed: Managed = {
-        log: nameLog(),
+        log: await nameLog(),
         record: { id, command, cwd, metadata, createdAt: Date.now(), running: true },
         isStopping: false,
         begun: Promise.withResolvers(),
@@ -81,7 +81,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       }
       processes.set(id, managed)
       void follow(managed)
-      return { id, log: managed.log }
+      return { id, ...(managed.log !== undefined && { log: managed.log }) }
     },
 
     async killProcess({ id }) {

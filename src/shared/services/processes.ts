@@ -5,7 +5,7 @@ export interface ProcessManager {
   /** What it prints also goes into the file `log`. */
   spawnProcess(args: { command: string; cwd?: string; metadata?: ProcessMetadata }): {
     id: string
-    log: string
+    log?: string
   }
   killProcess(args: { id: string }): Done | Failed
   sendInput(args: { id: string; input: string; appendNewline?: boolean }): Done | Failed

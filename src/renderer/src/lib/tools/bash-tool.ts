@@ -151,8 +151,8 @@ async function startInBackground(command: string, wish: unknown, context: ToolCo
     return { exitCode, ...answer }
   }
   const { endedBy } = await ipc.invoke('ProcessManager.getStatus', { id })
-  const end = endedBy ? `; "${endedBy}" ends it` : ''
-  return { ...answer, note: `It goes on in the background. What it prints is in ${log}${end}.` }
+  const facts = [log && `What it prints is in ${log}`, endedBy && `"${endedBy}" ends it`].filter(Boolean)
+  return { ...answer, note: `It goes on in the background. ${facts.join('; ')}.` }
 }
 
 /** A server has said where it listens, or why it cannot, once it prints no more. */
