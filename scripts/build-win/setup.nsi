@@ -32,7 +32,7 @@ ShowUninstDetails nevershow
 LoadLanguageFile "${NSISDIR}/Contrib/Language files/English.nlf"
 LoadLanguageFile "${NSISDIR}/Contrib/Language files/SimpChinese.nlf"
 LangString running ${LANG_ENGLISH} "Zenthari is running. It has to end first, with all that its agents are doing. Your conversations stay."
-LangString running ${LANG_SIMPCHINESE} "Zenthari 正在运行。需要先将其结束，代理正在进行的工作也会停止。你的会话会保留。"
+LangString running ${LANG_SIMPCHINESE} "Zenthari 正在运行。需要先将其结束，助手正在进行的工作也会停止。你的会话会保留。"
 LangString blocked ${LANG_ENGLISH} "Something still uses the files of Zenthari. Close it, then try again.$\r$\n$\r$\n"
 LangString blocked ${LANG_SIMPCHINESE} "仍有程序在使用 Zenthari 的文件。请关闭后重试。$\r$\n$\r$\n"
 LangString incomplete ${LANG_ENGLISH} "Zenthari could not be installed. The version before is unchanged."

@@ -5,7 +5,7 @@ import type { AgentWindow } from '#tests/support/agent-window.ts'
 import { composerOf } from '#tests/support/browser.ts'
 import type { Pictures } from './picture.ts'
 
-const panelOf = ({ page }: AgentWindow) => page.getByRole('complementary', { name: '代理的工作' })
+const panelOf = ({ page }: AgentWindow) => page.getByRole('complementary', { name: '助手的工作' })
 
 export const pictures: Pictures = {
   'features-modes': {

@@ -41,7 +41,7 @@ export const pictures: Pictures = {
       await page.getByRole('button', { name: '添加自定义服务商' }).click()
       const dialog = page.getByRole('dialog')
       await dialog.getByLabel('服务商名称').fill('研发部推理服务')
-      await dialog.getByLabel('Base URL').fill('https://llm.example.com/v1')
+      await dialog.getByLabel('API 代理地址').fill('https://llm.example.com/v1')
       await dialog.getByRole('heading').click()
       return dialog
     },

@@ -72,9 +72,9 @@ test('a backup brings the same conversations into another application, once', as
   const text = await readFile(file, 'utf8')
   expect(text).toBe(JSON.stringify(JSON.parse(text), null, 2))
 
-  await importFile(to, file, 'Imported 2 sessions')
+  await importFile(to, file, 'Imported 2 conversations')
   await expect.poll(() => readAll(apps[1])).toEqual(readAll(apps[0]))
-  await importFile(to, file, 'No new sessions to import')
+  await importFile(to, file, 'No new conversations to import')
 })
 
 test('what is no backup changes nothing, and what is half of one harms nobody', async () => {
@@ -84,7 +84,7 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
   await writeFile(file, '[{"id": "cut", "messages": [')
   await importFile(pages[0], file, 'Import failed: ')
   await writeFile(file, '[{"id": "x"}, null, 7]')
-  await importFile(pages[0], file, 'No new sessions to import')
+  await importFile(pages[0], file, 'No new conversations to import')
   expect(readAll(app)).toEqual(before)
 
   // The message belongs to another conversation.
@@ -104,7 +104,7 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
     file,
     JSON.stringify({ id: '__proto__', mode: 'none', title: 3, createdAt: 'now', messages }),
   )
-  await importFile(pages[0], file, 'Imported 1 session')
+  await importFile(pages[0], file, 'Imported 1 conversation')
   await pages[0].getByRole('main').getByText('"name":"Edit"').waitFor()
   await expect
     .poll(() => readAll(app))

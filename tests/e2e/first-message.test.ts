@@ -27,13 +27,13 @@ test('a typed message reaches the model, and its answer is there after a restart
   await page.getByText('选择一个服务商开始配置').waitFor()
   await page.getByRole('button', { name: '添加自定义服务商' }).click()
   await page.getByLabel('服务商名称').and(page.locator(':focus')).fill('Ours')
-  await page.getByLabel('Base URL').fill(`${model.address}/v1/chat/completions`)
+  await page.getByLabel('API 代理地址').fill(`${model.address}/v1/chat/completions`)
   await page.getByRole('button', { name: '添加', exact: true }).click()
   await page.getByRole('button', { name: 'Ours' }).click()
   await page.getByLabel('API Key').fill(' secret-key ')
   // The first provider that works is also the chosen one.
   await page.getByRole('button', { name: '获取模型列表' }).click()
-  await page.getByText('对话现在使用 scripted-model。').waitFor()
+  await page.getByText('会话现在使用 scripted-model。').waitFor()
   await page.getByRole('button', { name: '会话', exact: true }).click()
 
   // The second click comes when the answer has begun.
@@ -136,7 +136,7 @@ test('unsent text stays with its conversation, also where a part of the page com
   const first = page.getByRole('button', { name: 'Greetings' })
   await first.and(page.locator('[aria-current=true]')).waitFor()
   await field.fill('unsent')
-  await page.getByRole('button', { name: '新建对话' }).click()
+  await page.getByRole('button', { name: '新建会话' }).click()
   await expect.poll(() => field.inputValue()).toBe('')
   await first.click()
   await expect.poll(() => field.inputValue()).toBe('unsent')

@@ -40,7 +40,7 @@ test('on the home page keys and switches are for the conversation that begins th
   await page.keyboard.press('Control+d')
   await page.keyboard.press('Control+l')
   await page.keyboard.press('Control+k')
-  await page.getByRole('option', { name: '新建对话' }).waitFor()
+  await page.getByRole('option', { name: '新建会话' }).waitFor()
   expect(await page.getByRole('option', { name: '删除当前会话' }).count()).toBe(0)
   await page.keyboard.press('Escape')
 

@@ -53,7 +53,7 @@ test('a server is set up, connected with what was typed last, and used by the ag
     ],
     [{ text: 'All done' }],
   ])
-  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByRole('button', { name: 'Conversations', exact: true }).click()
   await send('Go')
   const question = page.getByRole('alertdialog', { name: 'Permission Required' })
   for (const call of ['Desk · echo', 'Desk · picture']) {

@@ -33,7 +33,7 @@ const check = () => page.getByRole('button', { name: 'Check', exact: true })
 const refuse = (status: number, message = '') => [{ status, body: { error: { message } } }]
 
 test('a question that comes before any provider waits where it was written', async () => {
-  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByRole('button', { name: 'Conversations', exact: true }).click()
   await composerOf(page).fill('Why is the sky blue?')
   await composerOf(page).press('Enter')
   await page.getByRole('button', { name: 'Configure Providers' }).click()
@@ -46,7 +46,7 @@ test('a question that comes before any provider waits where it was written', asy
 test('a key is checked where it is typed, and the first that works answers the conversations', async () => {
   await show('Anthropic')
   await page.getByLabel('API Key').fill('sk-ant-wrong')
-  await page.getByLabel('API Proxy URL').fill(`${model.address}/v1`)
+  await page.getByLabel('API Address').fill(`${model.address}/v1`)
   model.setScript(refuse(401, 'invalid x-api-key'))
   await check().click()
   await page.getByText('Anthropic refused this API key: copy it again from your account there.').waitFor()
@@ -78,7 +78,7 @@ test('a key is checked where it is typed, and the first that works answers the c
 test('whoever checks a second provider is told that it is still off', async () => {
   await show('DeepSeek')
   await page.getByLabel('API Key').fill('second-key')
-  await page.getByLabel('API Proxy URL').fill(`${model.address}/v1`)
+  await page.getByLabel('API Address').fill(`${model.address}/v1`)
   model.setScript([])
   await check().click()
   await page.getByText('Switch DeepSeek on to use its models in your conversations.').waitFor()
@@ -88,7 +88,7 @@ test('whoever checks a second provider is told that it is still off', async () =
 test('a check that ends while another provider is shown is told for its own', async () => {
   await show('OpenAI')
   await page.getByLabel('API Key').fill('slow-key')
-  await page.getByLabel('API Proxy URL').fill(`${model.address}/v1`)
+  await page.getByLabel('API Address').fill(`${model.address}/v1`)
   const seen = Promise.withResolvers<void>()
   model.setScript([{ until: seen.promise }, ...refuse(401)])
   await check().click()
@@ -112,13 +112,13 @@ test.each<[string, () => Promise<void> | void, string]>([
   ],
   [
     'an address where nothing answers',
-    () => page.getByLabel('API Proxy URL').fill('http://127.0.0.1:9/v1'),
-    'Google Gemini cannot be reached: check your network connection and the API Proxy URL.',
+    () => page.getByLabel('API Address').fill('http://127.0.0.1:9/v1'),
+    'Google Gemini cannot be reached: check your network connection and the API Address.',
   ],
   [
     'no network',
     async () => {
-      await page.getByLabel('API Proxy URL').fill('http://127.0.0.1:9/v1')
+      await page.getByLabel('API Address').fill('http://127.0.0.1:9/v1')
       // Taken off the network for real, the page would lose the host as well.
       await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { value: false }))
     },
@@ -127,7 +127,7 @@ test.each<[string, () => Promise<void> | void, string]>([
 ])('%s is explained in one sentence', async (_name, spoil, sentence) => {
   await show('Google Gemini')
   await page.getByLabel('API Key').fill('key')
-  await page.getByLabel('API Proxy URL').fill(`${model.address}/v1`)
+  await page.getByLabel('API Address').fill(`${model.address}/v1`)
   await spoil()
   await check().click()
   await page.getByText(sentence).waitFor()
@@ -141,18 +141,18 @@ test('what a provider lacks is said where it is missing, and one that is off is 
   await page.getByRole('switch', { name: 'Enabled', exact: true }).click()
   await show('Anthropic')
   await page.getByRole('switch', { name: 'Enabled', exact: true }).click()
-  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByRole('button', { name: 'Conversations', exact: true }).click()
   await page.getByText(/is off or gone: Gemini .* answers in its place/).waitFor()
 
   await page.getByRole('button', { name: 'Settings' }).last().click()
   await page.getByRole('button', { name: 'AI Providers' }).click()
   await page.getByRole('heading', { name: 'Google Gemini', exact: true }).waitFor()
   await page.getByLabel('API Key').fill('')
-  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByRole('button', { name: 'Conversations', exact: true }).click()
   await page.getByRole('button', { name: 'No API key configured for Google Gemini' }).click()
-  await page.getByLabel('API Proxy URL').fill('gemini')
+  await page.getByLabel('API Address').fill('gemini')
   await page.getByLabel('API Key').fill('key')
-  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByRole('button', { name: 'Conversations', exact: true }).click()
   await page.getByRole('button', { name: 'Google Gemini has no complete address yet' }).waitFor()
 })
 

@@ -61,7 +61,7 @@ test('its tree says why there is none, and comes once the connection has been me
   await choose('There')
   await work.page.getByRole('tab', { name: 'Files' }).click()
   await work.page.getByText('Failed to read private key').waitFor()
-  await work.page.getByRole('button', { name: 'Edit Connection' }).waitFor()
+  await work.page.getByRole('button', { name: 'Edit Server' }).waitFor()
   await writeFile(join(work.app.dataDir, 'ssh.json'), savedServers())
   await row('docs').waitFor()
 })

@@ -39,7 +39,8 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await page.getByRole('navigation').getByRole('button', { name: 'Work', exact: true }).click()
   await button(/^Select working folder/).click()
   await button('Add Server').click()
-  await button('New Connection').click()
+  await page.getByText('No servers yet').waitFor()
+  await button('Add Server').last().click()
   for (const [label, text] of [
     ['Host', '127.0.0.1'],
     ['Port', '70000'],
@@ -50,7 +51,7 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   // Without a name it goes by its host's.
   await button('Save').click()
   await page.getByText('Up to 65535').waitFor()
-  await page.getByLabel('Connection Name').fill('Box')
+  await page.getByLabel('Server Name').fill('Box')
   await page.getByLabel('Port').fill(String(server.port))
   await page.getByText('Private Key', { exact: true }).click()
   await button('Browse').click()
@@ -134,7 +135,7 @@ test('a lost line is told below what was printed last, and a server with another
   // It has the keyboard again.
   await page.locator('.xterm-helper-textarea:focus').waitFor()
   await type('exit')
-  await page.getByRole('heading', { name: /^All Connections/ }).waitFor()
+  await page.getByRole('heading', { name: /^All Servers/ }).waitFor()
 })
 
 test('files are edited in tabs, and nothing is overwritten or thrown away unasked', async () => {

@@ -83,7 +83,7 @@ test('a double click renames without opening, and Escape takes it back', async (
 })
 
 test('by keyboard: found, pinned, opened', async () => {
-  const field = page.getByRole('textbox', { name: 'Filter sessions...' })
+  const field = page.getByRole('textbox', { name: 'Filter conversations...' })
   // Neither was opened.
   await field.fill('ABOUT THE com')
   await expect.poll(titles).toEqual(['Compass'])
@@ -113,7 +113,7 @@ test('a search shows what it finds from the beginning', async () => {
     area.scrollTop = area.scrollHeight
   })
   expect(await scrolled()).toBeGreaterThan(0)
-  const field = page.getByRole('textbox', { name: 'Filter sessions...' })
+  const field = page.getByRole('textbox', { name: 'Filter conversations...' })
   // The mode of all of them.
   await field.fill('chat')
   await expect.poll(scrolled).toBe(0)
@@ -130,7 +130,7 @@ test('a conversation that was found by its words opens where they stand, and els
         const top = found?.getBoundingClientRect().top ?? 0
         return top > 0 && top < innerHeight / 2
       })
-  const field = page.getByRole('textbox', { name: 'Filter sessions...' })
+  const field = page.getByRole('textbox', { name: 'Filter conversations...' })
   await field.fill('LANTERN')
   await row('Lighthouse').click()
   await expect.poll(() => isSeen('lantern')).toBe(true)
@@ -179,7 +179,7 @@ test('messages that were cleared with one click come back, with the name and the
   await choose('Compass', 'Clear Messages')
   await page.getByRole('button', { name: 'Undo' }).hover()
   await expect.poll(stored).toHaveLength(before.length - 2)
-  await row('New Conversation').waitFor()
+  await row('New Conversation').filter({ hasText: 'New' }).waitFor()
   await page.getByRole('button', { name: 'Undo' }).click()
   await row('Compass').waitFor()
   await expect.poll(stored).toEqual(before)
@@ -202,7 +202,7 @@ test('the command palette finds conversations and commands', async () => {
   await palette.waitFor({ state: 'detached' })
   await page.keyboard.press('Control+k')
   await page.keyboard.type('delete cur')
-  await expect.poll(first).toBe('Delete Current Session')
+  await expect.poll(first).toBe('Delete Current Conversation')
   await page.keyboard.press('Control+k')
   await palette.waitFor({ state: 'detached' })
   // It leads to the message into which it writes.

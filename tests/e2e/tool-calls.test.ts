@@ -249,7 +249,7 @@ test('questions are answered by keyboard', async () => {
   await page.keyboard.type('I like')
   // To look something up.
   await page.keyboard.press('Control+n')
-  await page.getByText('Start a Create session').waitFor()
+  await page.getByText('Start a Create conversation').waitFor()
   await page.getByRole('button', { name: 'Work', exact: true }).click()
   await page.getByRole('group', { name: 'Why?' }).getByRole('textbox').focus()
   await page.keyboard.press('End')
@@ -284,7 +284,7 @@ test('a question can be answered before its turn, and one that waits elsewhere i
   }
   await answer('early')
   await page.keyboard.press('Control+n')
-  await page.getByText('Start a Create session').waitFor()
+  await page.getByText('Start a Create conversation').waitFor()
   expect(await page.title()).not.toContain('pending')
   await writeFile(join(folder, 'go'), '')
   await page.getByRole('listitem').filter({ hasText: 'Work' }).getByText('waiting').waitFor()

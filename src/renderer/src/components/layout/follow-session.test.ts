@@ -99,7 +99,7 @@ test('what is chosen for a conversation waits until it begins, and touches no ot
 })
 
 test.each([
-  [{ pending: 2, subAgents: 'explorer', isStreaming: true }, '(2 项待处理) Refactor — Zenthari'],
+  [{ pending: 2, subAgents: 'explorer', isStreaming: true }, '（2 项待处理） Refactor — Zenthari'],
   [{ subAgents: 'explorer, reviewer', isStreaming: true }, '🧠 explorer, reviewer | Refactor — Zenthari'],
   [{ isStreaming: true }, '⏳ Refactor — Zenthari'],
   [{ sessionTitle: '', isStreaming: true }, '⏳ Zenthari'],

@@ -30,7 +30,7 @@ const ENDINGS = {
   length: '⚠️ 回复已达到长度上限，可能不完整。\nThis answer was cut off by its length limit.',
   filter: '⚠️ 回复被服务的内容过滤终止。\nThis answer was ended by the filter of its service.',
   rounds:
-    '⚠️ 已达到允许的轮数并停止，任务可能尚未完成。\nStopped after as many rounds as allowed, perhaps unfinished.',
+    '⚠️ 已达到轮数上限，任务可能尚未完成。\nStopped after as many rounds as allowed, perhaps unfinished.',
   failed: '⚠️ 模型运行失败，已告知机器人的所有者。\nThe model could not answer; its owner has been told.',
   silent: '模型未返回文本回复，请检查当前模型配置。\nThe model gave no text. Please check its settings.',
 }

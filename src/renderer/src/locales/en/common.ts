@@ -65,7 +65,7 @@ export const enCommon = {
     deps: 'dep(s)',
     chars: 'chars',
     matches: 'matches',
-    sessions: 'sessions',
+    sessions: 'conversations',
     msgs: 'msgs',
   },
   priority: {

@@ -1,6 +1,6 @@
 /** What failed at a model service, and what to do about it. */
 export const enFailures = {
-  noAddress: '{{service}} has no address yet: enter its API Proxy URL in Settings.',
+  noAddress: '{{service}} has no address yet: enter its API Address in Settings.',
   switchedOff:
     'The provider of {{model}} was switched off or deleted while it worked: choose another model, then write “Go on”.',
   noCredit: 'Your balance at {{service}} is used up: top it up there, or choose another model.',
@@ -16,16 +16,16 @@ export const enFailures = {
   intercepted:
     'Something else answers in the place of {{service}}: sign in to this network in your browser, or ask for the certificate of your company to be installed.',
   unknownModel:
-    '{{service}} does not know the model {{model}}: choose another model, or check the API Proxy URL in Settings.',
+    '{{service}} does not know the model {{model}}: choose another model, or check the API Address in Settings.',
   tooLong:
     '{{model}} cannot read so much at once: send less, choose a model with a larger context, or start a new conversation.',
   tooManyRequests: '{{service}} is getting too many requests from you: wait a minute, then try again.',
   outOfOrder: '{{service}} is not working at the moment: try again in a few minutes.',
   requestRefused: '{{service}} refused the request: choose another model, or start a new conversation.',
-  noModelServer: '{{service}} did not answer as a model does: check the API Proxy URL in Settings.',
+  noModelServer: '{{service}} did not answer as a model does: check the API Address in Settings.',
   timedOut: '{{service}} did not answer in time: try again.',
   brokeOff: 'The answer from {{service}} broke off: try again.',
-  unreachable: '{{service}} cannot be reached: check your connection, and the API Proxy URL in Settings.',
+  unreachable: '{{service}} cannot be reached: check your connection, and the API Address in Settings.',
   answeredWithoutEnd:
     'The answer from {{service}} grew without end and was stopped: try again, or choose another model.',
   answeredNothing: '{{service}} sent an empty answer: try again, or choose another model.',

@@ -46,14 +46,14 @@ export const enNotices = {
   teamWaitsDescription: 'Its lead has worked on its own for a long time. Write a message to let it continue.',
   signIn: {
     noProvider: 'No AI provider is in use',
-    addressMissing: 'Address required',
+    addressMissing: 'An address is missing',
     signInMissing: 'Authentication required',
     hints: {
       oauth: 'Please connect via OAuth in Settings',
       channel: 'Please complete channel login in Settings',
       apiKey: 'Please configure API key in Settings',
       ended: 'Your sign-in is no longer valid: disconnect the provider in Settings, then connect it again',
-      ofSession: 'Please sign in to the session provider in Settings',
+      ofSession: 'Please sign in to the provider of this conversation in Settings',
       address: 'Please enter the address of the provider in Settings',
       noProvider: 'Please configure an AI provider in Settings',
     },

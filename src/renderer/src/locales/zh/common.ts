@@ -47,9 +47,9 @@ export const zhCommon: typeof enCommon = {
     hAgo: '{{count}}小时前',
     dAgo: '{{count}}天前',
     sAgo: '{{count}}秒前',
-    sSession: '{{count}}秒会话',
-    mSession: '{{count}}分钟会话',
-    hmSession: '{{h}}小时{{m}}分钟会话',
+    sSession: '时长 {{count}} 秒',
+    mSession: '时长 {{count}} 分钟',
+    hmSession: '时长 {{h}} 小时 {{m}} 分钟',
   },
   unit: {
     tokens: 'tokens',

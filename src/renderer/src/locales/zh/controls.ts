@@ -5,7 +5,7 @@ export const zhControls: typeof enControls = {
   hideText: '隐藏',
   loading: '加载中',
   notices: '通知',
-  closeNotices: '全部关闭 ({{count}})',
+  closeNotices: '全部关闭（{{count}}）',
   picture: {
     tooLarge: '图片过大，无法在此显示',
     openOutside: '用其他程序打开',

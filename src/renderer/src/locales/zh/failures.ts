@@ -2,14 +2,14 @@ import type { enFailures } from '../en/failures.ts'
 
 export const zhFailures: typeof enFailures = {
   noAddress: '{{service}} 还没有地址，请在设置中填写 API 代理地址。',
-  switchedOff: '{{model}} 的服务商在工作期间被停用或删除，请选择其他模型，然后发送“继续”。',
+  switchedOff: '{{model}} 的服务商在工作期间被禁用或删除，请选择其他模型，然后发送「继续」。',
   noCredit: '{{service}} 的余额已用完，请充值或选择其他模型。',
   closedRegion: '{{service}} 不向你的网络所在的地区提供服务，请选择其他服务商。',
   signInOver: '你在 {{service}} 的登录已失效，请在设置中重新连接。',
   keyRefused: '{{service}} 拒绝了你的 API Key，请在设置中检查。',
-  proxyFailed: '通往 {{service}} 的代理拒绝了请求，请检查系统的代理设置。',
+  proxyFailed: '连接 {{service}} 所用的代理服务器拒绝了请求，请检查系统的代理设置。',
   proxyScripted:
-    '前往 {{service}} 的代理由脚本决定，而此处不会运行该脚本。请在环境变量 HTTPS_PROXY 中指定代理，然后重新启动。',
+    '连接 {{service}} 所用的代理服务器由脚本决定，而此处不会运行该脚本。请在环境变量 HTTPS_PROXY 中指定代理服务器，然后重新启动。',
   wrongClock: '{{service}} 的证书在当前时间无效，请检查这台电脑的日期和时间。',
   intercepted: '应答的不是 {{service}} 本身。请先在浏览器中登录当前网络，或请管理员安装公司的证书。',
   unknownModel: '{{service}} 没有模型 {{model}}，请选择其他模型，或在设置中检查 API 代理地址。',

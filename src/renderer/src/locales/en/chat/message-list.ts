@@ -1,7 +1,7 @@
 export const messageList = {
   startConversation: 'Start a conversation',
   startConversationDesc: 'Ask anything — no tools, just chat.',
-  startTavrin: 'Start a Create session',
+  startTavrin: 'Start a Create conversation',
   startTavrinDesc: 'Select a working folder, then ask the assistant to help with your project.',
   startCoding: 'Start coding',
   startCodingDesc: 'Describe what you want to build and the assistant will write the code.',
@@ -21,7 +21,7 @@ export const messageList = {
   buildCli: 'Build a CLI tool that...',
   createRestApi: 'Create a REST API with...',
   writeScript: 'Write a script that...',
-  newChat: 'New chat',
+  newChat: 'New conversation',
   commands: 'Commands',
   sidebarShortcut: 'Sidebar',
   shortcutsShortcut: 'Shortcuts',

@@ -1,6 +1,6 @@
 export const skills = {
   addActions: 'Add actions',
-  addToChat: 'Add to Chat',
+  addToChat: 'Add to Conversation',
   commandsLabel: 'Commands',
   skillsLabel: 'Skills',
   availableSkills: 'Available Skills',

@@ -1,6 +1,6 @@
 export const rightPanel = {
   label: 'Work of the agent',
-  steps: 'Steps',
+  steps: 'Tasks',
   plan: 'Plan',
   team: 'Team',
   files: 'Files',

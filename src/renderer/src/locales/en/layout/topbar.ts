@@ -19,10 +19,10 @@ export const topbar = {
   backgroundCommandsCount: '{{count}} bg',
   backgroundCommandsTooltip: 'View and control background commands',
   backgroundCommandsTitle: 'Background commands ({{count}})',
-  openSession: 'Open session',
+  openSession: 'Open terminal',
   stopCommand: 'Stop',
   working: 'Working...',
   clickToRename: 'Click to rename',
-  renameSession: 'Rename session:',
+  renameSession: 'Rename conversation:',
   modelLabel: 'Model: {{model}}',
 }

@@ -6,7 +6,7 @@ export const connection = {
   closedRegion:
     '{{service}} does not serve the region that your connection comes from: choose another provider.',
   keyRefused: '{{service}} refused this API key: copy it again from your account there.',
-  noAddress: '{{service}} has no address yet: enter it as the API Proxy URL.',
+  noAddress: '{{service}} has no address yet: enter it as the API Address.',
   noCredit: 'The API key is right, but your balance at {{service}} is used up: top it up there.',
   proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
   proxyScripted:
@@ -16,16 +16,16 @@ export const connection = {
   intercepted:
     'Something else answers in the place of {{service}}: sign in to this network in your browser, or ask for the certificate of your company to be installed.',
   unknownModel:
-    '{{service}} does not know the model {{model}}: check the API Proxy URL, or fetch the models and choose another.',
+    '{{service}} does not know the model {{model}}: check the API Address, or fetch the models and choose another.',
   noCatalogue:
-    '{{service}} lists no models at this address: check the API Proxy URL, or add its models by hand.',
+    '{{service}} lists no models at this address: check the API Address, or add its models by hand.',
   tooManyRequests: '{{service}} is getting too many requests from you: wait a minute, then try again.',
   outOfOrder: '{{service}} is not working at the moment: try again in a few minutes.',
   requestRefused: '{{service}} refused the request: try another model.',
-  noModelServer: 'There is no model service at this address: check the API Proxy URL.',
-  timedOut: '{{service}} did not answer in time: check your network connection and the API Proxy URL.',
+  noModelServer: 'There is no model service at this address: check the API Address.',
+  timedOut: '{{service}} did not answer in time: check your network connection and the API Address.',
   brokeOff: 'The connection to {{service}} broke off: try again.',
-  unreachable: '{{service}} cannot be reached: check your network connection and the API Proxy URL.',
+  unreachable: '{{service}} cannot be reached: check your network connection and the API Address.',
   unreachableByProxy:
     '{{service}} cannot be reached: check your network connection and your system’s proxy settings.',
   offline: 'This computer is not connected to a network: connect it, then try again.',

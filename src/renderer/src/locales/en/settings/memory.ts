@@ -1,6 +1,6 @@
 export const memory = {
   title: 'Global Memory',
-  subtitle: 'Manage ~/.Zenthari/MEMORY.md for durable cross-session memory',
+  subtitle: 'Manage ~/.Zenthari/MEMORY.md for durable cross-conversation memory',
   pathLabel: 'Memory file path',
   pathUnavailable: 'Path unavailable',
   resolvePathFailed: 'Failed to resolve ~/.Zenthari/MEMORY.md',
@@ -25,7 +25,7 @@ export const memory = {
   /** What a missing file is offered to begin with. */
   template: `# MEMORY.md
 
-This file stores global durable memory shared across Zenthari sessions.
+This file stores global durable memory shared across Zenthari conversations.
 
 ## Stable Preferences
 

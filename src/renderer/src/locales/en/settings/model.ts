@@ -10,7 +10,7 @@ export const model = {
   selectModel: 'Select model',
   noModelsHint: 'No models available for this provider, please go to "AI Providers" to add models',
   fastModel: 'Fast Model',
-  fastModelDesc: 'For session title generation and sub-agent tasks (cheaper, faster)',
+  fastModelDesc: 'For conversation title generation and sub-agent tasks (cheaper, faster)',
   selectFastModel: 'Select fast model',
   noModelsAvailable: 'No models available for this provider',
   translationModel: 'Translation Model',

@@ -1,5 +1,5 @@
 export const form = {
-  name: 'Connection Name',
+  name: 'Server Name',
   namePlaceholder: 'My Server',
   host: 'Host',
   hostPlaceholder: '192.168.1.100',
@@ -21,7 +21,7 @@ export const form = {
   publicKeyInstalled: 'Public key installed',
   publicKeyLoadFailed: 'Failed to load public key',
   noPublicKey: 'There is none in the folder .ssh of this machine. The command "ssh-keygen" makes one.',
-  saveBeforeInstallKey: 'Please save the connection before installing the public key',
+  saveBeforeInstallKey: 'Please save the server before installing the public key',
   installWithSaved: 'Signs in with what was saved last',
   passphrase: 'Key Passphrase',
   passphrasePlaceholder: 'Enter passphrase (if any)',

@@ -9,6 +9,6 @@ export const list = {
   refresh: 'Refresh',
   addGroup: 'Add Group',
   addServer: 'Add Server',
-  allConnections: 'All Connections',
+  allConnections: 'All Servers',
   backToList: 'Back',
 }

@@ -6,7 +6,7 @@ export const fileTree = {
   folder: 'folder',
   file: 'file',
   copyPath: 'Copy path',
-  insertPath: 'Insert path into chat',
+  insertPath: 'Insert path into message',
   closePreview: 'Close preview',
   unableToRead: '(Unable to read file)',
   stats: '{{folders}} folder(s) · {{files}} file(s)',

@@ -14,18 +14,18 @@ export const plan = {
   rejectedHint: 'Plan rejected. Provide feedback to revise.',
   edit: 'Edit Plan',
   drafting: 'Plan is being drafted...',
-  noPlan: 'No plan for this session',
+  noPlan: 'No plan for this conversation',
   noPlanDesc: 'Enter Plan Mode to create an implementation plan before coding.',
   enterPlanMode: 'Enter Plan Mode',
   message: {
     implement: 'Please implement the plan: **{{title}}**',
     summary: 'Plan summary:',
     begin:
-      'Use the plan details provided earlier in the chat. Begin implementation step by step. Keep a task for each step.',
+      'Use the plan details provided earlier in the conversation. Begin implementation step by step. Keep a task for each step.',
     rejected: 'The plan **{{title}}** was rejected.',
     feedback: 'Feedback:',
     revise:
-      'Please revise the plan accordingly. Provide the updated plan in chat, then call SavePlan with the full content and summary, and ExitPlanMode.',
+      'Please revise the plan accordingly. Provide the updated plan in the conversation, then call SavePlan with the full content and summary, and ExitPlanMode.',
   },
   status: {
     drafting: 'Drafting',

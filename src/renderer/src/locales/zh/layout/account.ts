@@ -2,7 +2,7 @@ import type * as en from '../../en/layout/account.ts'
 
 export const account: typeof en.account = {
   signIn: '登录',
-  signingIn: '登录中...',
+  signingIn: '登录中…',
   signedIn: '登录成功',
   signInFailed: '登录失败',
   signOut: '退出登录',
@@ -18,12 +18,12 @@ export const account: typeof en.account = {
   codeHint: '6位验证码',
   getCode: '获取验证码',
   sendAgain: '重新发送',
-  sending: '发送中...',
+  sending: '发送中…',
   codeSent: '验证码已发送',
   sendFailed: '发送失败',
   codeMissing: '请输入验证码',
   emailMissing: '请输入邮箱',
   emailWrong: '邮箱格式不正确',
-  noService: '目前还没有账户服务。除了发布技能，其他功能都不需要它。',
+  noService: '目前还没有账号服务。除了发布技能，其他功能都不需要它。',
   networkError: '网络错误',
 }

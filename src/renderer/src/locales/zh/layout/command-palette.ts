@@ -1,10 +1,10 @@
 import type * as en from '../../en/layout/command-palette.ts'
 
 export const commandPalette: typeof en.commandPalette = {
-  placeholder: '输入命令或搜索会话...',
+  placeholder: '输入命令或搜索会话…',
   noResults: '未找到结果',
   actions: '操作',
-  newChat: '新建对话',
+  newChat: '新建会话',
   openSettings: '打开设置',
   keyboardShortcuts: '快捷键',
   toggleTheme: '切换主题',
@@ -17,8 +17,8 @@ export const commandPalette: typeof en.commandPalette = {
   switchToTavrin: '切换到创作模式',
   switchToCode: '切换到编程模式',
   currentSession: '当前会话',
-  exportCurrentChat: '导出当前对话',
-  copiedConversation: '已复制对话到剪贴板',
+  exportCurrentChat: '导出当前会话',
+  copiedConversation: '已复制会话内容到剪贴板',
   unpinSession: '取消置顶',
   pinSession: '置顶会话',
   deleteCurrentSession: '删除当前会话',

@@ -3,7 +3,7 @@ import type * as en from '../../en/layout/detail-panel.ts'
 export const detailPanel: typeof en.detailPanel = {
   team: '团队',
   subAgent: '子代理',
-  terminal: '终端会话',
+  terminal: '终端',
   details: '详情',
   closePanel: '关闭面板',
   history: '历史',
@@ -19,7 +19,7 @@ export const detailPanel: typeof en.detailPanel = {
   tasksCount: '{{completed}}/{{total}} 个任务',
   membersLabel: '成员',
   tasksLabel: '任务',
-  terminalNotFound: '终端会话不存在或已结束',
+  terminalNotFound: '终端不存在，或命令已结束',
   processId: '进程ID',
   command: '命令',
   workingDirectory: '工作目录',

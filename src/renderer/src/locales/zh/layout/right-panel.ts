@@ -1,8 +1,8 @@
 import type * as en from '../../en/layout/right-panel.ts'
 
 export const rightPanel: typeof en.rightPanel = {
-  label: '代理的工作',
-  steps: '步骤',
+  label: '助手的工作',
+  steps: '任务',
   plan: '计划',
   team: '团队',
   files: '文件',

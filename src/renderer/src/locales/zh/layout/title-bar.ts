@@ -10,5 +10,5 @@ export const titleBar: typeof en.titleBar = {
   themeDark: '切换暗色',
   language: '语言',
   showWindow: '显示窗口',
-  pending: '({{count}} 项待处理)',
+  pending: '（{{count}} 项待处理）',
 }

@@ -11,15 +11,15 @@ export const about: typeof en.about = {
   description: 'Zenthari 是一个开源的 AI 协作平台，支持多种大语言模型提供商。',
   github: 'GitHub',
   heroTagline: 'AI 协作工作台',
-  heroDescription: '在同一个桌面原生体验中协调多模型、智能体与技能。',
+  heroDescription: '在同一个桌面原生体验中协调多模型、助手与技能。',
   workflowLabel: 'WORKFLOW',
-  workflowTitle: '智能体加速你的工程节奏',
+  workflowTitle: '助手加速你的工程节奏',
   workflowDescription: '在一个窗口内完成代码、文件、Shell、MCP 工具与插件调度，不丢失上下文。',
   workflowCta: '查看发布历史',
   featureCards: {
     orchestration: {
-      title: '多智能体协作',
-      desc: '以团队模式运行多个智能体，拆解复杂任务。',
+      title: '多助手协作',
+      desc: '以团队模式运行多个助手，拆解复杂任务。',
     },
     permission: {
       title: '由你授权',
@@ -31,5 +31,5 @@ export const about: typeof en.about = {
     },
   },
   summary:
-    'Zenthari 将多模型工作流、MCP 服务器、Skills 与自定义插件统一在一个桌面体验里，你可以在 对话、创作、代码 模式间自由切换，始终掌握主动。',
+    'Zenthari 将多模型工作流、MCP 服务器、Skills 与自定义插件统一在一个桌面体验里，你可以在对话、创作、编程模式之间自由切换，始终掌握主动。',
 }

@@ -1,16 +1,16 @@
 import type * as en from '../../en/settings/connection.ts'
 
 export const connection: typeof en.connection = {
-  nowUsed: '对话现在使用 {{model}}。',
-  stillOff: '启用 {{service}} 后，即可在对话中使用其模型。',
+  nowUsed: '会话现在使用 {{model}}。',
+  stillOff: '启用 {{service}} 后，即可在会话中使用其模型。',
   brokenKey: '此 API Key 含有无效字符，请重新完整复制。',
   closedRegion: '{{service}} 不向你的网络所在的地区提供服务，请选择其他服务商。',
-  keyRefused: '{{service}} 拒绝了此 API Key，请到该服务商的账户页面重新复制。',
+  keyRefused: '{{service}} 拒绝了此 API Key，请到该服务商的账号页面重新复制。',
   noAddress: '{{service}} 还没有地址，请在「API 代理地址」中填写。',
   noCredit: 'API Key 有效，但 {{service}} 的余额已用完，请充值。',
-  proxyFailed: '通往 {{service}} 的代理拒绝了请求，请检查系统的代理设置。',
+  proxyFailed: '连接 {{service}} 所用的代理服务器拒绝了请求，请检查系统的代理设置。',
   proxyScripted:
-    '前往 {{service}} 的代理由脚本决定，而此处不会运行该脚本。请在环境变量 HTTPS_PROXY 中指定代理，然后重新启动。',
+    '连接 {{service}} 所用的代理服务器由脚本决定，而此处不会运行该脚本。请在环境变量 HTTPS_PROXY 中指定代理服务器，然后重新启动。',
   wrongClock: '{{service}} 的证书在当前时间无效，请检查这台电脑的日期和时间。',
   intercepted: '应答的不是 {{service}} 本身。请先在浏览器中登录当前网络，或请管理员安装公司的证书。',
   unknownModel: '{{service}} 没有模型 {{model}}，请检查 API 代理地址，或获取模型列表后选择其他模型。',

@@ -9,18 +9,18 @@ export const memory: typeof en.memory = {
   reloadAction: '重新加载',
   effectiveHint: '系统提示词每次请求都会重新读取 MEMORY.md，因此改动会在下一次请求生效。',
   editorLabel: 'MEMORY.md 内容',
-  editorPlaceholder: '在这里编写长期有效的记忆...',
+  editorPlaceholder: '在这里编写长期有效的记忆…',
   unsavedChanges: '有未保存更改',
   upToDate: '已是最新',
   lastSavedAt: '保存于 {{time}}',
   missingFileHint: 'MEMORY.md 尚不存在。已加载初始模板，点击保存即可创建文件。',
   saveAction: '保存',
-  savingAction: '保存中...',
+  savingAction: '保存中…',
   resetAction: '重置',
   saved: '全局记忆已保存',
   loadFailed: '加载 MEMORY.md 失败：{{error}}',
   saveFailed: '保存 MEMORY.md 失败：{{error}}',
-  changedConfirm: 'MEMORY.md 在此处读取之后已被更改，可能是智能体所为。要用你的文本替换它吗？',
+  changedConfirm: 'MEMORY.md 在你打开后又被修改，可能是助手改的。要用你的内容覆盖吗？',
   /** What a missing file is offered to begin with. */
   template: `# MEMORY.md
 

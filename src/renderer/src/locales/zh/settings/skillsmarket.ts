@@ -17,7 +17,7 @@ export const skillsmarket: typeof en.skillsmarket = {
   apiKeyRequired: '使用 SkillsMP 提供商需要 API 密钥。',
   getApiKey: '获取 API 密钥',
   test: '测试连接',
-  testing: '测试中...',
+  testing: '测试中…',
   testDesc: '验证市场提供商是否可访问以及 API 密钥是否有效',
   testSuccess: '连接成功！共找到 {{count}} 个技能。',
   testFailed: '连接失败：{{error}}',

@@ -1,7 +1,7 @@
 import type * as en from '../../en/ssh/form.ts'
 
 export const form: typeof en.form = {
-  name: '连接名称',
+  name: '服务器名称',
   namePlaceholder: '我的服务器',
   host: '主机地址',
   hostPlaceholder: '192.168.1.100',
@@ -23,7 +23,7 @@ export const form: typeof en.form = {
   publicKeyInstalled: '公钥已安装',
   publicKeyLoadFailed: '加载公钥失败',
   noPublicKey: '本机的 .ssh 文件夹中没有公钥，可以用 ssh-keygen 命令创建。',
-  saveBeforeInstallKey: '请先保存连接后再安装公钥',
+  saveBeforeInstallKey: '请先保存服务器，再安装公钥',
   installWithSaved: '使用已保存的登录信息',
   passphrase: '私钥口令',
   passphrasePlaceholder: '输入私钥口令（如有）',

@@ -9,8 +9,8 @@ export const list: typeof en.list = {
   unreachable: '不可达',
   offline: '离线',
   refresh: '刷新',
-  addGroup: '分组',
-  addServer: '服务器',
-  allConnections: '全部连接',
+  addGroup: '添加分组',
+  addServer: '添加服务器',
+  allConnections: '全部服务器',
   backToList: '返回',
 }

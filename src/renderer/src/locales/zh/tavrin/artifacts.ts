@@ -10,7 +10,7 @@ export const artifacts: typeof en.artifacts = {
   clickCopyDoublePreview: '{{path}}\n点击复制路径 · 双击预览',
   copyPath: '复制路径',
   preview: '预览',
-  loading: '加载中...',
+  loading: '加载中…',
   noPreview: '无法预览此文件',
   openInPreview: '在预览面板中打开',
   unknownName: '[路径未知]',

@@ -5,6 +5,6 @@ export const errorBoundary: typeof en.errorBoundary = {
   defaultMessage: '应用中发生了意外错误。',
   tryAgain: '重试',
   reloadApp: '重新加载',
-  copyError: '复制错误',
+  copyError: '复制错误信息',
   errorDetails: '错误详情',
 }

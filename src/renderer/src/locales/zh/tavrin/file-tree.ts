@@ -8,7 +8,7 @@ export const fileTree: typeof en.fileTree = {
   folder: '文件夹',
   file: '文件',
   copyPath: '复制路径',
-  insertPath: '插入路径到对话',
+  insertPath: '插入路径到消息',
   closePreview: '关闭预览',
   unableToRead: '（无法读取文件）',
   stats: '{{folders}} 个文件夹 · {{files}} 个文件',

@@ -1,18 +1,18 @@
 import type * as en from '../../en/tavrin/skills.ts'
 
 export const skills: typeof en.skills = {
-  loading: '加载中...',
+  loading: '加载中…',
   availableSkills: '可用技能',
   addSkill: {
     title: '添加技能',
-    description: '创建一个新的技能，AI 可以在对话中调用它来执行特定任务。',
+    description: '创建一个新的技能，AI 可以在会话中调用它来执行特定任务。',
     nameLabel: '技能名称',
     namePlaceholder: '例如：my-custom-skill',
     nameRequired: '请输入技能名称',
     descLabel: '技能描述',
     descPlaceholder: '简要描述这个技能的用途',
     contentLabel: '技能内容',
-    contentPlaceholder: '输入技能的详细说明和指令...',
+    contentPlaceholder: '输入技能的详细说明和指令…',
     defaultDescription: '自定义技能',
     createFailed: '创建技能失败',
     cancel: '取消',

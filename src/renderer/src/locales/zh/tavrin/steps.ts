@@ -5,6 +5,6 @@ export const steps: typeof en.steps = {
   noTasksDesc: '当助手创建计划时，任务将显示在这里',
   progress: '进度',
   teamProgress: '团队进度',
-  agentWorking: '代理工作中...',
-  teamWorking: '团队工作中...',
+  agentWorking: '助手工作中…',
+  teamWorking: '团队工作中…',
 }

@@ -10,7 +10,7 @@ export const teammateCard: typeof en.teammateCard = {
   iter: '迭代 {{count}}',
   calls: '{{count}} 次调用',
   tools: '工具',
-  working: '工作中...',
+  working: '工作中…',
   message: '消息',
   stop: '停止',
 }

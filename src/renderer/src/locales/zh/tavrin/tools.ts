@@ -9,7 +9,7 @@ export const tools: typeof en.tools = {
   taskManagement: '任务管理',
   other: '其他',
   approval: '需审批',
-  agent: '代理',
+  agent: '助手',
   teamLabel: '团队',
   taskSubAgents: 'Task（子代理）',
   teamTools: '团队工具',
