@@ -72,7 +72,7 @@ export async function openPdf(path) {
     const content = holder instanceof Stream ? unpack(holder) : undefined
     if (!content) return null
     const head = new Reader(content)
-    const count = get(holder.dict.get('N'))
+    const count = Math.min(get(holder.dict.get('N')), content.length)
     const list = Array.from({ length: count }, () => [head.next(), head.next()])
     const entry = list[index]?.[0] === number ? list[index] : list.find(([own]) => own === number)
     return entry ? (new Reader(content, get(holder.dict.get('First')) + entry[1]).next() ?? null) : null
@@ -168,6 +168,8 @@ function readTable(reader, places) {
     if (typeof first !== 'number' || typeof count !== 'number') return undefined
     for (let index = 0; index < count; index += 1) {
       const [place, , kind] = [reader.next(), reader.next(), reader.next()]
+      // A damaged file may speak of billions that it does not hold.
+      if (kind === undefined) return undefined
       if (kind?.value === 'n' && !places.has(first + index)) places.set(first + index, place)
       else if (kind?.value === 'f' && !places.has(first + index)) places.set(first + index, undefined)
     }
@@ -184,6 +186,7 @@ function readXrefStream(bytes, start, places) {
   const content = unpackStream(raw, asList(dict.get('Filter')), asList(dict.get('DecodeParms')))
   if (!content) return undefined
   const widths = dict.get('W')
+  if (!Array.isArray(widths) || widths.some((width) => width > 8)) return undefined
   const ranges = dict.get('Index') ?? [0, dict.get('Size')]
   let place = 0
   const number = (width, otherwise) => {
@@ -195,8 +198,9 @@ function readXrefStream(bytes, start, places) {
   for (let range = 0; range < ranges.length; range += 2) {
     for (let index = 0; index < ranges[range + 1]; index += 1) {
       const [kind, second, third] = [number(widths[0], 1), number(widths[1], 0), number(widths[2], 0)]
+      if (place > content.length) return dict
       const own = ranges[range] + index
-      if (places.has(own) || place > content.length) continue
+      if (places.has(own)) continue
       places.set(own, kind === 1 ? second : kind === 2 ? { stream: second, index: third } : undefined)
     }
   }
@@ -233,6 +237,7 @@ function searchPlaces(bytes, places) {
     const head = new Reader(content ?? Buffer.alloc(0))
     for (let index = 0; index < dict.get('N'); index += 1) {
       const inner = head.next()
+      if (inner === undefined) break
       head.next()
       if (typeof inner === 'number' && !places.has(inner)) places.set(inner, { stream: number, index })
     }
