@@ -15,6 +15,8 @@ export interface SessionRow {
   icon: string | null
   plugin_id: string | null
   external_chat_id: string | null
+  /** The platform's id of the one person with whom this chat of a bot is. */
+  chat_person: string | null
   plan_id: string | null
   provider_id: string | null
   model_id: string | null
@@ -35,6 +37,7 @@ export const sessionColumns = {
   pinned: flag('pinned'),
   pluginId: 'plugin_id',
   externalChatId: 'external_chat_id',
+  chatPerson: 'chat_person',
   providerId: 'provider_id',
   modelId: 'model_id',
   planMode: flag('plan_mode'),

@@ -8,7 +8,7 @@ import { startDingTalk } from '#tests/peers/bots/dingtalk.ts'
 import { startDiscord } from '#tests/peers/bots/discord.ts'
 import { startFeishu } from '#tests/peers/bots/feishu.ts'
 import { type ChatPlatform, network } from '#tests/peers/bots/platform-server.ts'
-import { startTelegram } from '#tests/peers/bots/telegram.ts'
+import { GROWN_GROUP, startTelegram } from '#tests/peers/bots/telegram.ts'
 import { startWeCom } from '#tests/peers/bots/wecom.ts'
 import { startWhatsApp } from '#tests/peers/bots/whatsapp.ts'
 import type { Application, StartOptions } from '#tests/support/application.ts'
@@ -57,6 +57,10 @@ test.each([
     peer.beBusy()
     // The last one shows, although the agent now works for long.
     await soon(() => expect(texts()).toEqual(['I look…']))
+    const picture = 'A ![map](https://example.com/map.png)'
+    await app.invoke('PluginHost.updateStream', { ...chat, content: picture })
+    // Feishu would refuse it as a picture.
+    await soon(() => expect(texts()).toEqual([expect.stringContaining('[map](https://example.com/map.png)')]))
     const long = Array.from({ length: 1500 }, (_, line) => `Line ${line}: "订单" is on its way.`).join('\n')
     await app.invoke('PluginHost.updateStream', { ...chat, content: long })
     expect(await app.invoke('PluginHost.finishStream', { ...chat, content: long })).toEqual({ ok: true })
@@ -303,6 +307,37 @@ test('DingTalk: what is not an answer arrives as well, in a group and with one p
     peer.sent.filter((sent) => sent.chatId === chatId).map(({ text }) => text)
   expect(textIn('ada').join('\n')).toBe(`Late.\n${report}`)
   expect(textIn('group').join('\n')).toBe(report)
+  expect(
+    await app.invoke('PluginHost.execPlugin', { pluginId: chat.pluginId, action: 'listGroups' }),
+  ).toMatchObject([{ id: 'group', name: 'Orders', memberCount: 3 }])
+
+  app = await app.restart()
+  await app.invoke('PluginHost.updatePlugin', { id: chat.pluginId, patch: { config: peer.config } })
+  await app.invoke('PluginHost.startPlugin', chat.pluginId)
+  const params = { chatId: 'ada', content: 'The next day' }
+  await app.invoke('PluginHost.execPlugin', { pluginId: chat.pluginId, action: 'sendMessage', params })
+  expect(textIn('ada').at(-1)).toBe('The next day')
+})
+
+test('Telegram: an answer stands in the topic in which somebody asked, whoever he is, and where the group is now', async () => {
+  const [{ peer, tasks, send }] = await start([await startTelegram()])
+  const chat = { id: -5, type: 'supergroup', title: 'Orders' }
+  const message = {
+    ...{ message_id: 1, date: Math.floor(Date.now() / 1000), chat, text: 'How late?' },
+    ...{ is_topic_message: true, message_thread_id: 9 },
+    reply_to_message: { forum_topic_created: { name: 'Returns' } },
+    // An administrator who does not show his name.
+    from: { id: 1_087_968_824, is_bot: true, first_name: 'Group' },
+    sender_chat: chat,
+  }
+  peer.sendBroken(JSON.stringify({ message }))
+  await soon(() => expect(tasks).toMatchObject([{ chatName: 'Orders / Returns', senderName: 'Orders' }]))
+  await send(tasks[0]?.chatId ?? '', 'Late.')
+  await send(GROWN_GROUP, 'The daily report')
+  expect(peer.sent).toEqual([
+    { chatId: '-5/9', text: 'Late.' },
+    { chatId: '-1007', text: 'The daily report' },
+  ])
 })
 
 test('a WeCom bot writes to nobody but the one who is meant, and says why it cannot', async () => {
@@ -440,6 +475,9 @@ test('agents send files, mention people and read history through a Feishu bot, a
   const picture = `${peer.env.FEISHU_API_URL?.replace('http', 'HTTP')}/open-apis/picture.png?size=2`
   expect(await sendFile(picture)).toMatchObject({ error: 'Download URL failed: HTTP 400' })
   expect(await sendFile(picture, true)).toMatchObject({ error: expect.stringContaining('its own network') })
+  const video = join(app.home, '产品介绍.mp4')
+  await writeFile(video, 'pictures')
+  expect(await sendFile(video)).toMatchObject({ ok: true })
   expect(await sendFile('.ssh/id_rsa')).toMatchObject({ error: expect.stringContaining('whole path') })
   expect(await sendFile('/nowhere')).toMatchObject({ error: 'File not found: /nowhere' })
 

@@ -21,12 +21,13 @@ export async function findConversation(
   bot: PluginInstance | undefined,
   message: IncomingMessage,
 ): Promise<SessionRow> {
-  const { chatId, chatName, chatType, senderName } = message
+  const { chatId, chatName, chatType, senderId, senderName } = message
   const externalChatId = keyOfChat(botId, chatId)
   const workingFolder = getChatFolder(botId, chatId)
   await mkdir(workingFolder, { recursive: true })
   const now = Date.now()
   const name = chatName || (chatType === 'group' ? undefined : senderName)
+  const chatPerson = (chatType === 'p2p' && senderId) || null
   const model = modelOf(bot)
   const known = findSessionByChat(externalChatId)
   if (known) {
@@ -34,7 +35,8 @@ export async function findConversation(
     const title = name && !isNamed ? name : known.title
     // Once all chats of a bot worked in the one folder, which is its owner's alone now.
     const isMoved = known.working_folder === getBotFolder(botId)
-    const patch = { updatedAt: now, title, ...(isMoved && { workingFolder }), ...(bot?.providerId && model) }
+    const changed = { ...(isMoved && { workingFolder }), ...(bot?.providerId && model) }
+    const patch = { updatedAt: now, title, chatPerson, ...changed }
     await conversations.updateSession({ id: known.id, patch })
   } else {
     await conversations.createSession({
@@ -46,6 +48,7 @@ export async function findConversation(
       workingFolder,
       pluginId: botId,
       externalChatId,
+      chatPerson,
       ...model,
     })
   }

@@ -29,6 +29,7 @@ const TABLES = `
     icon TEXT,
     plugin_id TEXT,
     external_chat_id TEXT,
+    chat_person TEXT,
     plan_id TEXT,
     provider_id TEXT,
     model_id TEXT,
@@ -188,6 +189,7 @@ const LATER_COLUMNS: [table: string, column: string, type?: 'INTEGER'][] = [
   ['messages', 'state'],
   ['sessions', 'plan_mode', 'INTEGER'],
   ['cron_jobs', 'made_by'],
+  ['sessions', 'chat_person'],
 ]
 
 const INDEXES = `

@@ -57,6 +57,7 @@ test('a patch sets what it names, clears what is null and keeps what is undefine
       icon: null,
       plugin_id: null,
       external_chat_id: null,
+      chat_person: null,
       plan_id: null,
       provider_id: 'p',
       model_id: null,

@@ -75,6 +75,9 @@ export async function startDingTalk({ streams, lacksRight }: Options = {}): Prom
         card.text = json.key ? json.content : json.cardData.cardParamMap.content
         return { success: true, result: true }
       }
+      if (path === '/v1.0/robot/groups/query') return { openConversationIds: [...groups], hasMore: false }
+      if (path === '/v1.0/im/groups/baseInfos/query')
+        return { success: true, result: { title: 'Orders', memberCount: 3 } }
       const isToPeople = path === '/v1.0/robot/oToMessages/batchSend'
       if (!isToPeople && path !== '/v1.0/robot/groupMessages/send') return undefined
       if (Buffer.byteLength(json.msgParam) > LONGEST_PARAM_BYTES)

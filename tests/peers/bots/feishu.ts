@@ -15,6 +15,8 @@ const BOT = 'ou_bot'
 /** What is not acknowledged by then comes again. */
 const ACKNOWLEDGED_MS = 3000
 const LARGEST_CARD = 30 * 1024
+/** By the type of an upload: how it has to be sent. */
+const MESSAGE_TYPES: Record<string, string> = { opus: 'audio', mp4: 'media', pdf: 'file', stream: 'file' }
 
 interface Card {
   text: string
@@ -47,6 +49,8 @@ export async function startFeishu(): Promise<Feishu> {
     const given = JSON.parse(content)
     if (msg_type === 'text' && !given.text?.trim()) return refuse(230001, 'invalid message content')
     const card = cards.get(given.data?.card_id)
+    if (msg_type !== (MESSAGE_TYPES[given.file_key] ?? msg_type))
+      return refuse(230055, 'The type of file upload does not match the type of message being sent.')
     if (msg_type === 'interactive' && !card) return refuse(230099, 'Failed to create card content')
     const message: SentMessage = {
       chatId,
@@ -106,7 +110,10 @@ export async function startFeishu(): Promise<Feishu> {
           : refuse(232011, 'no such chat')
       }
       if (call === 'im/v1/images') return done({ image_key: 'img_1' })
-      if (call === 'im/v1/files') return done({ file_key: 'file_1' })
+      if (call === 'im/v1/files') {
+        const [, type = ''] = String(request.body).match(/name="file_type"\r\n\r\n(\w+)/) ?? []
+        return done({ file_key: type })
+      }
       if (call === 'cardkit/v1/cards') {
         const id = newId('card_')
         cards.set(id, { text: readCard(json.data), sequence: 0 })
@@ -127,6 +134,8 @@ export async function startFeishu(): Promise<Feishu> {
       const card = cards.get(call.replace('cardkit/v1/cards/', ''))
       if (card) {
         if (json.card.data.length > LARGEST_CARD) return refuse(200860, 'card content exceeds limit')
+        if (/!\[[^\]]*\]\(http/.test(readCard(json.card.data)))
+          return refuse(11310, 'card contains invalid image keys')
         if (json.sequence <= card.sequence) return refuse(300317, 'sequence number compare failed')
         card.sequence = json.sequence
         card.text = readCard(json.card.data)

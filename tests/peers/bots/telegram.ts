@@ -9,6 +9,8 @@ import {
 } from './platform-server.ts'
 
 const TOKEN = '123456:geheim'
+/** It has another id now. */
+export const GROWN_GROUP = '-7'
 const TOO_MANY: PlatformReply = [
   429,
   {
@@ -36,12 +38,22 @@ export async function startTelegram(): Promise<ChatPlatform> {
       return { ok: true, result: { file_path: isVoice ? 'voice/2.oga' : 'photos/1.png' } }
     }
     if (method[2] !== 'sendMessage') return undefined
-    const { chat_id, text, reply_to_message_id } = json
+    const { chat_id, text, reply_to_message_id, message_thread_id: topic } = json
     if (!text?.trim()) return refuse(400, 'Bad Request: message text is empty')
     if (text.length > 4096) return refuse(400, 'Bad Request: message is too long')
     if (!/^-?\d+$/.test(chat_id)) return refuse(400, 'Bad Request: chat not found')
+    if (chat_id === GROWN_GROUP)
+      return [
+        400,
+        {
+          ok: false,
+          error_code: 400,
+          description: 'Bad Request: group chat was upgraded to a supergroup chat',
+          parameters: { migrate_to_chat_id: -1007 },
+        },
+      ]
     sent.push({
-      chatId: String(chat_id),
+      chatId: topic ? `${chat_id}/${topic}` : chat_id,
       text,
       ...(reply_to_message_id && { replyTo: String(reply_to_message_id) }),
     })

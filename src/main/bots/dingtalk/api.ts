@@ -17,9 +17,15 @@ export interface Answer {
   invalidStaffIdList?: string[]
   endpoint?: string
   ticket?: string
-  groups?: { openConversationId?: string; name?: string; memberCount?: number }[]
+  openConversationIds?: string[]
   downloadUrl?: string
-  result?: { deliverResults?: { success?: boolean; errorMsg?: string }[] }
+  result?: {
+    /** Of a card. */
+    deliverResults?: { success?: boolean; errorMsg?: string }[]
+    /** Of a group. */
+    title?: string
+    memberCount?: number
+  }
 }
 
 /** Such as "Forbidden.AccessDenied.QpsLimitForApi", with more than one status. */

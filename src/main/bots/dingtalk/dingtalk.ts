@@ -1,5 +1,8 @@
 import { nanoid } from 'nanoid'
+import { keyOfChat } from '#shared/bot-chats.ts'
 import { errorMessage } from '#shared/error-message.ts'
+import type { PluginGroup } from '#shared/services/bots.ts'
+import { findSessionByChat } from '../../db/sessions.ts'
 import { NotYet, OwnerNeeded } from '../failures.ts'
 import { listenInProcess } from '../own-process.ts'
 import { joinText, readPictures } from '../pictures.ts'
@@ -18,8 +21,8 @@ const STREAM_KEY = 'content'
 
 /** From the latest message of a chat. */
 interface Chat {
-  isGroup: boolean
-  senderId: string
+  /** With whom it is, unless it is a group: the platform finds that chat only by him. */
+  person: string | undefined
   webhook?: { url: string; until: number } | undefined
 }
 
@@ -31,6 +34,10 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
   /** It lets cards be made, and not be written to: each of them would stay as it began. */
   let hasCards = true
 
+  /** After a new start, the conversation still knows it. */
+  const findChat = (chatId: string): Chat =>
+    chats.get(chatId) ?? { person: findSessionByChat(keyOfChat(id, chatId))?.chat_person ?? undefined }
+
   const hearMessage = (message: RobotMessage) => {
     const { text, pictures } = readContent(message)
     const chatId = String(message.conversationId ?? '')
@@ -39,8 +46,7 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
     const senderId = String(message.senderStaffId || message.senderId || '')
     const { sessionWebhook: url, sessionWebhookExpiredTime: until } = message
     chats.set(chatId, {
-      isGroup,
-      senderId,
+      person: isGroup ? undefined : senderId,
       webhook: url && until ? { url, until: toOwnTime(address, until) } : chats.get(chatId)?.webhook,
     })
     const head = { chatId, messageId: String(message.msgId ?? '') }
@@ -77,13 +83,13 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
   }
 
   const send = async (chatId: string, content: string) => {
-    const { webhook, isGroup = true, senderId = '' } = chats.get(chatId) ?? {}
+    const { webhook, person } = findChat(chatId)
     if (webhook && Date.now() < webhook.until && (await sendByWebhook(webhook.url, content)))
       return { messageId: '' }
     const message = { msgParam: toParam(content), msgKey: 'sampleText', robotCode: appKey }
-    const { processQueryKey = '', ...left } = isGroup
-      ? await call('sendMessage', 'robot/groupMessages/send', { ...message, openConversationId: chatId })
-      : await call('sendMessage', 'robot/oToMessages/batchSend', { ...message, userIds: [senderId] })
+    const { processQueryKey = '', ...left } = person
+      ? await call('sendMessage', 'robot/oToMessages/batchSend', { ...message, userIds: [person] })
+      : await call('sendMessage', 'robot/groupMessages/send', { ...message, openConversationId: chatId })
     // Both are told as a success.
     if (left.flowControlledStaffIdList?.length)
       throw new NotYet('DingTalk sendMessage failed: this person gets too many messages.')
@@ -94,17 +100,16 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
 
   const openGrowingMessage = async (chatId: string, text: string) => {
     if (!hasCards) throw new Error('DingTalk lets no card grow.')
-    const chat = chats.get(chatId)
-    const isDirect = chat?.isGroup === false
-    const space = isDirect ? 'IM_ROBOT' : 'IM_GROUP'
+    const { person } = findChat(chatId)
+    const space = person ? 'IM_ROBOT' : 'IM_GROUP'
     const outTrackId = `qv-${nanoid()}`
     const { result } = await call('createAndDeliverCard', 'card/instances/createAndDeliver', {
       cardTemplateId,
       outTrackId,
-      openSpaceId: `dtv1.card//${space}.${isDirect ? chat.senderId : chatId}`,
+      openSpaceId: `dtv1.card//${space}.${person ?? chatId}`,
       callbackType: 'STREAM',
       cardData: { cardParamMap: { [STREAM_KEY]: text || '⏳ Thinking...' } },
-      ...(isDirect
+      ...(person
         ? { imRobotOpenDeliverModel: { spaceType: space }, imRobotOpenSpaceModel: { supportForward: false } }
         : {
             imGroupOpenDeliverModel: { robotCode: appKey },
@@ -153,17 +158,18 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
     send,
     reply: ({ chatId }, text) => send(chatId, text),
     async listGroups() {
-      const { groups = [] } = await call('listGroups', 'robot/groups/lists', {
-        robotCode: appKey,
-        statusCode: 0,
-        maxResults: 50,
-      })
-      return groups.map((raw) => ({
-        id: raw.openConversationId ?? '',
-        name: raw.name ?? '',
-        memberCount: raw.memberCount,
-        raw,
-      }))
+      const page = { robotCode: appKey, pageNumber: 0, pageSize: 50 }
+      const { openConversationIds = [] } = await call('listGroups', 'robot/groups/query', page)
+      const groups: PluginGroup[] = []
+      for (const id of openConversationIds) {
+        // One after the other: it takes few requests a second. Names need a right of their own.
+        const raw = await call('groupInfo', 'im/groups/baseInfos/query', { openConversationId: id }).then(
+          ({ result }) => result ?? {},
+          () => ({}) as NonNullable<Answer['result']>,
+        )
+        groups.push({ id, name: raw.title ?? '', memberCount: raw.memberCount, raw })
+      }
+      return groups
     },
     ...(cardTemplateId && { openGrowingMessage }),
   }

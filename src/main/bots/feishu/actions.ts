@@ -63,7 +63,7 @@ export function createFeishuActions(manager: BotManager): Serving {
         const file = await loadSource(source, 'file')
         const [, extension = ''] = file.name.match(/.\.([^.]*)$/) ?? []
         const type = fileType ?? FILE_TYPES[extension.toLowerCase()] ?? 'stream'
-        return deliver(chatId, async () => api.sendFile(chatId, await api.uploadFile(file, type)))
+        return deliver(chatId, async () => api.sendFile(chatId, await api.uploadFile(file, type), type))
       },
     ),
 

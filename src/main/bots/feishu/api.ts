@@ -120,8 +120,9 @@ export function createFeishuApi(appId: string, appSecret: string) {
     replyText: (messageId: string, text: string) => replyMessage(messageId, 'text', JSON.stringify({ text })),
     sendImage: (chatId: string, image_key: string) =>
       sendMessage(chatId, 'image', JSON.stringify({ image_key }), 'sendImageMessage'),
-    sendFile: (chatId: string, file_key: string) =>
-      sendMessage(chatId, 'file', JSON.stringify({ file_key }), 'sendFileMessage'),
+    /** `type` is that of the upload. Sounds and videos are refused as files. */
+    sendFile: (chatId: string, file_key: string, type: string) =>
+      sendMessage(chatId, MESSAGE_TYPES[type] ?? 'file', JSON.stringify({ file_key }), 'sendFileMessage'),
 
     /** Nothing when it cannot be found out, like the next one. */
     async getChatInfo(chatId: string) {
@@ -208,6 +209,7 @@ export function createFeishuApi(appId: string, appSecret: string) {
 }
 
 const enc = encodeURIComponent
+const MESSAGE_TYPES: Record<string, string> = { opus: 'audio', mp4: 'media' }
 const ID_TYPES: Record<string, string> = { ou_: 'open_id', on_: 'union_id' }
 
 /** Only the first one has a title: a later one replaces the card as a whole. One that grows can't be passed on to others. */

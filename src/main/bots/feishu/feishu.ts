@@ -146,12 +146,12 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
     },
 
     async openGrowingMessage(chatId, text, replyTo): Promise<GrowingMessage> {
-      const cardId = await api.createCard(text || '⏳ Thinking...', name || 'AI Assistant')
+      const cardId = await api.createCard(toCardText(text) || '⏳ Thinking...', name || 'AI Assistant')
       await (replyTo ? api.replyCard(replyTo, cardId) : api.sendCard(chatId, cardId))
       let sequence = 0
       return {
         cut: (text) => cutText(text, LONGEST_CARD_BYTES, countJsonBytes),
-        show: (text, isLast) => api.updateCard(cardId, withoutCallToAll(text), ++sequence, isLast),
+        show: (text, isLast) => api.updateCard(cardId, toCardText(text), ++sequence, isLast),
       }
     },
   }
@@ -161,6 +161,13 @@ const countJsonBytes = (text: string) => countBytes(JSON.stringify(text))
 
 /** Whatever somebody has the agent write, it calls no whole group: for that there is a tool, which can be switched off. */
 const withoutCallToAll = (text: string) => text.replace(/<at\b(?=[^>]*\ball\b)/gi, '‹at')
+
+/** A card takes no pictures but those that were uploaded for it: the others are links there. In code, nothing is one. */
+const toCardText = (text: string) =>
+  withoutCallToAll(text).replace(
+    /(```[\s\S]*?(?:```|$)|`[^`\n]*`)|!\[([^\]]*)\]\(/g,
+    (_, code, name) => code ?? `[${name || '🖼️'}](`,
+  )
 
 /** A rich text or a card, in place of a plain message. */
 function readEnvelope(text: string): { type: string; content: string } | undefined {

@@ -31,6 +31,10 @@ interface Update {
     location?: { latitude?: number; longitude?: number }
     sticker?: { emoji?: string }
     chat?: { id?: number; type?: string; title?: string }
+    /** In a group that is ordered by topics, where an answer without one would stand in another. */
+    is_topic_message?: boolean
+    message_thread_id?: number
+    reply_to_message?: { forum_topic_created?: { name?: string } }
     /** Of somebody who writes as a group or channel: a name that stands for all who do. */
     from?: { id?: number; is_bot?: boolean; first_name?: string; last_name?: string }
     sender_chat?: { id?: number; title?: string }
@@ -49,24 +53,30 @@ interface Answer {
   result?: { message_id?: number; file_path?: string; username?: string }
   description?: string
   error_code?: number
+  parameters?: { migrate_to_chat_id?: number }
 }
 
 export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear) => {
   const address = addressOf('TELEGRAM_API', 'https://api.telegram.org')
   let ownName: string | undefined
 
-  const call = async (method: string, json?: object) => {
+  const call = async (method: string, json?: object): Promise<Answer['result']> => {
     const url = `${address}/bot${botToken}/${method}`
     const answer = await askJson<Answer>(json ? { url, method: 'POST', json } : { url })
     if (answer.ok === true) return answer.result
+    // A group that has grown has another id from then on.
+    const { migrate_to_chat_id: moved } = answer.parameters ?? {}
+    if (json && moved) return call(method, { ...json, chat_id: String(moved) })
     const reason = answer.description ?? answer.error_code ?? `status ${answer.status}`
     // For a token that it does not know at all, it knows no such address.
     if (answer.status === 401 || answer.status === 404)
       throw new OwnerNeeded(`Telegram auth failed: ${reason}`)
     throw new Error(`Telegram ${method} failed: ${reason}`)
   }
-  const send = async (json: object) => {
-    const result = await call('sendMessage', json)
+  const send = async (chatId: string, message: object) => {
+    const [chat_id, topic] = chatId.split('/')
+    const place = { chat_id, ...(topic && { message_thread_id: Number(topic) }) }
+    const result = await call('sendMessage', { ...place, ...message })
     return { messageId: String(result?.message_id ?? '') }
   }
   const findFile = async (fileId: string) => {
@@ -82,7 +92,9 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     // One that is an administrator, or hears everything, also hears what is meant for others.
     const [, , calledBot] = COMMAND_TO_BOT.exec(words) ?? []
     if (ownName && calledBot && calledBot.toLowerCase() !== ownName.toLowerCase()) return true
-    const head = { chatId: String(chat?.id ?? ''), messageId: String(message.message_id ?? '') }
+    const topic = message.is_topic_message ? `/${message.message_thread_id}` : ''
+    const topicName = topic && message.reply_to_message?.forum_topic_created?.name
+    const head = { chatId: `${chat?.id ?? ''}${topic}`, messageId: String(message.message_id ?? '') }
     hear({ ...head, timestamp: toOwnTime(address, (date ?? 0) * 1000) }, async () => {
       const picture = photo?.at(-1) ?? (isPicture(document?.mime_type) ? document : undefined)
       const { images, notes } = await readPictures(picture ? [picture.file_id] : [], findFile)
@@ -97,7 +109,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
         ),
         images,
         audio: sound && { fileKey: sound.file_id, mediaType: sound.mime_type },
-        chatName: chat?.title,
+        chatName: [chat?.title, topicName].filter(Boolean).join(' / '),
         chatType: chat?.type === 'private' ? 'p2p' : 'group',
         senderId: String(group?.id ?? from?.id ?? ''),
         senderName: group?.title ?? [from?.first_name, from?.last_name].filter(Boolean).join(' '),
@@ -113,9 +125,9 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     },
     findVoice: findFile,
     split: (text) => splitText(text, LONGEST_MESSAGE),
-    send: (chatId, text) => send({ chat_id: chatId, text }),
+    send: (chatId, text) => send(chatId, { text }),
     reply: ({ chatId, messageId }, text) =>
-      send({ chat_id: chatId, text, reply_to_message_id: Number.parseInt(messageId, 10) }),
+      send(chatId, { text, reply_to_message_id: Number.parseInt(messageId, 10) }),
   }
 }
 

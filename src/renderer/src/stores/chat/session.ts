@@ -30,6 +30,8 @@ export interface Session {
   /** The bot whose chat this session answers. */
   pluginId?: string
   externalChatId?: string
+  /** With whom this chat of a bot is, unless it is a group. */
+  chatPerson?: string
   providerId?: string
   modelId?: string
   /** Its agent plans, and changes nothing until the user says so. */
