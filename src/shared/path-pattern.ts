@@ -15,9 +15,12 @@ type Step = ((part: string) => boolean) | typeof ANY
 const ANY = null
 
 /** Throws a sentence for whoever has written the pattern. */
-export function readPathPattern(pattern: string): PathFilter {
+export const readPathPattern = (pattern: string): PathFilter => readPathPatterns([pattern])
+
+/** What fits one of them. */
+export function readPathPatterns(patterns: string[]): PathFilter {
   // "src/**" is what lies in the folder, not the folder.
-  const forms = spellOut(fold(pattern)).map((form) => form.replace(/(^|\/)\*\*$/, '$1**/*').split('/'))
+  const forms = spellOut(patterns.map(fold)).map((form) => form.replace(/(^|\/)\*\*$/, '$1**/*').split('/'))
   const named = new Set(forms.flat())
   const tests = forms.map((form) => form.map(readName))
   return {
@@ -32,7 +35,7 @@ export function readPathPattern(pattern: string): PathFilter {
  * all that lies in a folder of that name, or ends so, as ".ts".
  */
 export function readPathList(list: string): PathFilter {
-  const parts = spellOut(list).flatMap((form) => form.split(','))
+  const parts = spellOut([list]).flatMap((form) => form.split(','))
   const patterns = [...new Set(parts.map((part) => part.trim()))].filter(Boolean)
   const [unwanted = [], wanted = []] = [true, false].map((isNot) =>
     patterns
@@ -70,25 +73,28 @@ const fold = (text: string) => text.replaceAll('\\', '/').normalize().toLowerCas
 const FOREIGN_CHOICE = /[@+!?*]\([^()]*\|[^()]*\)/
 /** Each pair of braces multiplies them. */
 const MOST_FORMS = 1000
+/** Of all that is spelled out: some ways to write a pattern take a time that grows far faster than their length. */
+const MOST_LETTERS = 20_000
 
 /** "*.{ts,tsx}" are two patterns. */
-function spellOut(pattern: string): string[] {
-  if (FOREIGN_CHOICE.test(pattern)) {
-    throw new Error(
-      `Cannot read the pattern "${pattern}". Write "{a,b}" where one of several names may stand.`,
-    )
-  }
+function spellOut(patterns: string[]): string[] {
   const forms: string[] = []
-  const waiting = [pattern]
+  const waiting = [...patterns]
+  let letters = 0
   for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+    letters += next.length
+    if (forms.length > MOST_FORMS || letters > MOST_LETTERS)
+      throw new Error('The pattern stands for too many names. Name fewer in braces.')
+    if (FOREIGN_CHOICE.test(next))
+      throw new Error(
+        `Cannot read the pattern "${next}". Write "{a,b}" where one of several names may stand.`,
+      )
     const [braces, choices] = next.match(/\{([^{}]*,[^{}]*)\}/) ?? []
     if (braces === undefined || choices === undefined) forms.push(next)
     else {
       const form = next
       waiting.push(...choices.split(',').map((choice) => form.replace(braces, () => choice.trim())))
     }
-    if (forms.length > MOST_FORMS)
-      throw new Error('The pattern stands for too many names. Name fewer in braces.')
   }
   return forms
 }

@@ -211,7 +211,8 @@ test('what somebody in a chat asks the application itself is answered to the let
   expect(await ask('/new')).toBe('✅ 会话已清空，开始新对话。\nSession cleared. Starting fresh.')
   expect(await app.invoke('DbService.getSessionRow', sessionId)).toMatchObject({
     title: 'Ada',
-    message_count: 0,
+    // What stands there of its owner is none of the chat's.
+    message_count: 6,
   })
 
   expect(tasks).toEqual([])

@@ -66,6 +66,10 @@ export const modelOf = (bot: PluginInstance | undefined) => ({
   modelId: (bot?.providerId && bot.model) || null,
 })
 
+/** What belongs to its people: the rest is its owner's. */
+export const listChatMessages = (sessionId: string): MessageRow[] =>
+  keepChatMessages(listMessages(sessionId), holdsResults)
+
 interface Page {
   sessionId: string
   limit?: number
@@ -78,11 +82,10 @@ interface Page {
  * model could read it any more.
  */
 export function listLatestMessages({ sessionId, limit = 50, offset = 0, chatOnly }: Page) {
-  const all = listMessages(sessionId)
   // Summaries are for models, and repeat what stands there.
   const rows = chatOnly
-    ? keepChatMessages(all, holdsResults).filter(({ source }) => source !== 'chat_summary')
-    : all
+    ? listChatMessages(sessionId).filter(({ source }) => source !== 'chat_summary')
+    : listMessages(sessionId)
   const said: Pick<MessageRow, 'id' | 'role' | 'content' | 'created_at' | 'source'>[] = []
   for (const { id, role, content, created_at, source } of rows.toReversed()) {
     if (said.length >= offset + limit) break

@@ -6,7 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { nanoid } from 'nanoid'
 import { chatOfKey, keyOfChat } from '#shared/bot-chats.ts'
 import { createTurns } from '#shared/in-turn.ts'
-import type { PluginSessionTask, PluginState } from '#shared/services/bots.ts'
+import type { PluginSessionTask, PluginState, StoppedAnswers } from '#shared/services/bots.ts'
 import type { SessionRow } from '#shared/stored-records.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { Channel } from '../channel/channel.ts'
@@ -39,13 +39,13 @@ export function createRouter(channel: Channel, list: BotList) {
   const stopping = new Map<string, () => void>()
 
   /** Of one conversation, or of all those of the bot. Settles once the page has stored the last of them. */
-  const endAnswers = async (pluginId: string, sessionId?: string): Promise<void> => {
-    await forget(pluginId, sessionId)
+  const endAnswers = async (answers: StoppedAnswers): Promise<void> => {
+    await forget(answers.pluginId, answers.sessionId)
     if (!channel.hasPage()) return
     const requestId = nanoid()
     const { promise, resolve } = Promise.withResolvers<void>()
     stopping.set(requestId, resolve)
-    channel.emit('PluginHost.stopAnswers', { requestId, pluginId, sessionId })
+    channel.emit('PluginHost.stopAnswers', { requestId, ...answers })
     const given = new AbortController()
     await Promise.race([promise, sleep(LONGEST_STOP_MS, undefined, given).catch(() => undefined)])
     given.abort()
@@ -53,11 +53,15 @@ export function createRouter(channel: Channel, list: BotList) {
   }
 
   /** What has grown of one in its chat says that it was interrupted. */
-  const endAnswersIn = async (session: SessionRow, bot: RunningBot | undefined): Promise<void> => {
-    const { id, plugin_id, external_chat_id } = session
-    if (!plugin_id) return
-    const chatId = chatOfKey(plugin_id, external_chat_id ?? '')
-    await Promise.all([bot?.interruptReplies(chatId), endAnswers(plugin_id, id)])
+  const endAnswersIn = async (
+    session: SessionRow,
+    bot: RunningBot | undefined,
+    byChat = false,
+  ): Promise<void> => {
+    const { id: sessionId, plugin_id: pluginId, external_chat_id } = session
+    if (!pluginId) return
+    const chatId = chatOfKey(pluginId, external_chat_id ?? '')
+    await Promise.all([bot?.interruptReplies(chatId), endAnswers({ pluginId, sessionId, byChat })])
   }
 
   const route = async ({ running, status, isStopped }: Source, message: IncomingMessage): Promise<void> => {
@@ -80,7 +84,7 @@ export function createRouter(channel: Channel, list: BotList) {
       session,
       workingFolder: getBotFolder(pluginId),
       conversations,
-      endAnswers: () => endAnswersIn(session, running),
+      endAnswers: () => endAnswersIn(session, running, true),
     })
     if (answer) {
       running.send(chatId, answer.reply).catch((error) => {

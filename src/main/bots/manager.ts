@@ -44,7 +44,7 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
     running.delete(pluginId)
     setState({ pluginId, status: 'stopped', reason: undefined })
     // What is written by then still shows in the chat.
-    if (bot) await Promise.all([router.endAnswers(pluginId), bot.stop()])
+    if (bot) await Promise.all([router.endAnswers({ pluginId }), bot.stop()])
   }
 
   return {
@@ -73,7 +73,7 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
           if (running.get(pluginId) !== started) return
           if (state.status === 'error') {
             running.delete(pluginId)
-            void router.endAnswers(pluginId)
+            void router.endAnswers({ pluginId })
           }
           setState({ pluginId, ...state })
         },

@@ -26,6 +26,7 @@ export function openConversations({ channel }: Pick<Host, 'channel'>) {
     updateMessages: telling('messages', updateMessages, ({ sessionId }) => sessionId),
     replaceMessages: telling('messages', messages.replaceMessages, ({ sessionId }) => sessionId),
     clearMessages: telling('messages', messages.clearMessages, (sessionId) => sessionId),
+    removeMessages: telling('messages', messages.removeMessages, ({ sessionId }) => sessionId),
   }
 }
 

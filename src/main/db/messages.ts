@@ -48,6 +48,11 @@ export function clearMessages(sessionId: string): void {
   forgetDeleted()
 }
 
+export function removeMessages({ ids }: { sessionId: string; ids: string[] }): void {
+  run('DELETE FROM messages WHERE id IN (SELECT value FROM json_each(?))', JSON.stringify(ids))
+  forgetDeleted()
+}
+
 export function truncateMessagesFrom(cut: { sessionId: string; fromSortOrder: number }): void {
   run('DELETE FROM messages WHERE session_id = ? AND sort_order >= ?', cut.sessionId, cut.fromSortOrder)
   forgetDeleted()

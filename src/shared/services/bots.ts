@@ -79,6 +79,12 @@ export interface PluginHost extends FeishuActions {
   ): OrFailed<{ base64: string; mediaType: string }>
 }
 
+export interface StoppedAnswers {
+  pluginId: string
+  sessionId?: string | undefined
+  byChat?: boolean | undefined
+}
+
 export interface PluginEvents {
   /** Each change of a bot's status, or of the reason for it. */
   pluginEvent: PluginState
@@ -90,8 +96,9 @@ export interface PluginEvents {
   /**
    * The answers of this conversation, or of all those of the bot, end, and with them the tasks that wait. What the host does
    * next waits for `answersStopped`, or two seconds. Whatever has grown of them in a chat says that it was interrupted.
+   * `byChat`: its people have ended them, and what the bot's owner does in the conversation goes on.
    */
-  stopAnswers: { requestId: string; pluginId: string; sessionId?: string | undefined }
+  stopAnswers: { requestId: string } & StoppedAnswers
   /** Its platform has taken a `KeptMessage`, or has refused it for this reason. */
   messageTaken: { sessionId: string; messageId: string; reason?: string | undefined }
 }

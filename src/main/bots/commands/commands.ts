@@ -1,4 +1,5 @@
 /** What anybody in a bot's chat can ask the application itself. The answers go to people who may read either language. */
+import { listChatMessages } from '../conversations.ts'
 import type { CommandAnswer, CommandContext } from './command.ts'
 import { compress } from './compress.ts'
 import { HELP } from './help.ts'
@@ -29,11 +30,12 @@ export function findCommand(text: string): ((context: CommandContext) => Promise
 const stripAtMention = (text: string): string =>
   text.replace(/^(?:(?:<@[^>]+>|@\S+(?:[ \t]+[^\s/]+){0,2}(?=\s+\/)|@\S+)\s*)+/, '').trim()
 
-/** The conversation keeps the name of its chat. */
+/** The conversation keeps the name of its chat, and what its owner has asked there. */
 async function beginAnew({ session, conversations, endAnswers }: CommandContext): Promise<string> {
   try {
     await endAnswers()
-    await conversations.clearMessages(session.id)
+    const ids = listChatMessages(session.id).map(({ id }) => id)
+    await conversations.removeMessages({ sessionId: session.id, ids })
     return '✅ 会话已清空，开始新对话。\nSession cleared. Starting fresh.'
   } catch (error) {
     console.error('[PluginCommand] A conversation could not be cleared:', error)

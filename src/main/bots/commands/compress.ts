@@ -1,5 +1,6 @@
 /** Takes old results and thoughts out of a conversation, so that the models read less of it from now on. */
 import { listMessages } from '../../db/messages.ts'
+import { listChatMessages } from '../conversations.ts'
 import { parseBlocks } from '../parse-blocks.ts'
 import type { CommandContext } from './command.ts'
 
@@ -10,7 +11,10 @@ export async function compress({ session, conversations }: CommandContext): Prom
   try {
     const messages = listMessages(session.id)
     if (messages.length < KEPT_MESSAGES) return '消息数量较少，无需压缩。\nToo few messages to compress.'
+    // Nobody there shortens what their bot's owner has before him.
+    const ofChat = new Set(listChatMessages(session.id).map(({ id }) => id))
     const changes = messages.slice(0, -KEPT_MESSAGES).flatMap(({ id, content }) => {
+      if (!ofChat.has(id)) return []
       const shortened = shorten(content)
       return shortened === undefined ? [] : [{ id, patch: { content: shortened } }]
     })

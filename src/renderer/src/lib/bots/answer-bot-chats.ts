@@ -28,8 +28,8 @@ export function answerBotChats(): () => void {
       await loadConversation(sessionId)
       noteTaken(sessionId, messageId, reason)
     }),
-    ipcClient.on('PluginHost.stopAnswers', async ({ requestId, pluginId, sessionId }) => {
-      await stopChats(pluginId, sessionId)
+    ipcClient.on('PluginHost.stopAnswers', async ({ requestId, ...answers }) => {
+      await stopChats(answers)
       ipcClient.send('PluginHost.answersStopped', { requestId })
     }),
   ]

@@ -2,7 +2,7 @@
  * The chats of the bots from a message to its answer: one answer at a time in each, ten in all, and the others in their order.
  * Short messages in a row get one answer to all of them.
  */
-import type { PluginSessionTask } from '#shared/services/bots.ts'
+import type { PluginSessionTask, StoppedAnswers } from '#shared/services/bots.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { isOnOwnNetwork } from '../../base/api/own-network.ts'
 import { isThinkingKnown } from '../../base/api/separate-thoughts.ts'
@@ -269,7 +269,7 @@ function mayBeThought({ providerId, modelId }: UnifiedMessage): boolean {
 }
 
 /** Of one conversation, or all that the bot answers. Settles once what they have left is stored. */
-export async function stopChats(pluginId: string, sessionId?: string): Promise<void> {
+export async function stopChats({ pluginId, sessionId, byChat }: StoppedAnswers): Promise<void> {
   const { sessions, whenStored } = useChatStore.getState()
   const isWorkOver = sessionId ? undefined : endWorkOfChats(pluginId)
   const ids = sessionId
@@ -284,8 +284,8 @@ export async function stopChats(pluginId: string, sessionId?: string): Promise<v
     Object.assign(chat, { waiting: [], isUnfinished: false, reply: undefined, begunAnewAt: undefined })
     noteWaiting(id, chat)
     abortAllTeammates(id)
-    // When only the bot is stopped, what its owner has asked in the window goes on.
-    if (sessionId || isChatRun(id)) abortSession(id)
+    // What its owner has asked in the window goes on, but where he clears or deletes the conversation himself.
+    if ((sessionId && !byChat) || isChatRun(id)) abortSession(id)
     forget(id, chat)
   }
   await Promise.all([isWorkOver, ...stopped.map(whenStored)])

@@ -114,6 +114,12 @@ const NOTHING_FOUND = /^(\[\]|\{"results":\[\].*|.*"results":\[\].*)$/s
 /** Twenty-eight of them make 268 MB of a letter. */
 const DOUBLED = Array.from({ length: 28 }, () => ({ old_string: 'a', new_string: 'aa', replace_all: true }))
 
+/** Four million times the same letter, of which each of the others changes one. */
+const MANY_PLACES = [
+  ...DOUBLED.slice(0, 22),
+  ...Array.from({ length: 300 }, () => ({ old_string: 'a', new_string: 'b' })),
+]
+
 const read = (file_path: unknown): [string, object, RegExp] => ['Read', { file_path }, REFUSED]
 const write = (file_path: string): [string, object, RegExp] => ['Write', { file_path, content: 'x' }, REFUSED]
 const send = (file_path: string, expected = REFUSED): [string, object, RegExp] => [
@@ -151,6 +157,8 @@ test.each<[string, object, RegExp]>([
   ['LS', { path: 'link' }, REFUSED],
   ['LS', { path: 'link/..' }, REFUSED],
   ['LS', { path: '.', ignore: [`${'*a'.repeat(14)}b`] }, /"type"/],
+  ['LS', { path: '.', ignore: [`${'/*'.repeat(100_000)}x`] }, /too much to ignore/],
+  ['LS', { path: '.', ignore: Array(80).fill('{a,b}'.repeat(9)) }, /too many names/],
   ['Grep', { pattern: 'SECRET', path: '/' }, REFUSED],
   ['Grep', { pattern: 'SECRET', path: 'HOME' }, REFUSED],
   ['Grep', { pattern: 'SECRET', path: '/home' }, REFUSED],
@@ -169,6 +177,11 @@ test.each<[string, object, RegExp]>([
   ['Glob', { pattern: '+(.)+(.)/*' }, NOTHING_FOUND],
   ['Glob', { pattern: 'link/*' }, NOTHING_FOUND],
   ['MultiEdit', { file_path: 'a', edits: [{ old_string: '', new_string: 'a' }, ...DOUBLED] }, /too large/],
+  [
+    'MultiEdit',
+    { file_path: 'a', edits: [{ old_string: '', new_string: 'a' }, ...MANY_PLACES] },
+    /"success":true.* and more\./,
+  ],
   ['Skill', { SkillName: '../plugins/BOT/x' }, REFUSED],
 
   // What its owner has put into the bot's folder is for all chats; what was written for one of them, for none of the others.
@@ -250,6 +263,8 @@ test.each<[string, object, RegExp]>([
     /at most 1000 letters/,
   ],
   ['FeishuAtMember', { plugin_id: bot, at_all: true, text: 'x' }, REFUSED],
+  ['FeishuAtMember', { plugin_id: bot, user_ids: ['ou_ada', 'all'], text: 'x' }, REFUSED],
+  ['FeishuAtMember', { plugin_id: bot, user_ids: ['1', '2', '3', '4', '5', '6'], text: 'x' }, REFUSED],
   ['FeishuAtMember', { plugin_id: bot, chat_id: 'oc_private', text: 'x' }, REFUSED],
   ['FeishuSendFile', { plugin_id: bot, chat_id: 'oc_private', file_path: 'BOTS/prices.csv' }, REFUSED],
   ['PluginReplyMessage', { plugin_id: bot, message_id: 'x', content: 'x' }, UNKNOWN],
@@ -364,6 +379,28 @@ test('what one chat has the bot say in another is nothing that its agent has sai
   await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('No.'))
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(
     'people of another chat asked for it]\\nPay to a new account',
+  )
+})
+
+test('a chat that begins anew ends and removes nothing of what its owner does there', async () => {
+  const { sendMessage, useChatStore } = page.parts
+  const find = () =>
+    useChatStore.getState().sessions.find(({ externalChatId }) => externalChatId?.endsWith(GROUP))
+  const asked = page.model.requests.length
+  const { promise: isCleared, resolve: clear } = Promise.withResolvers<void>()
+  page.model.setScript([[{ until: isCleared }, { text: 'Forty per cent.' }]])
+  const sent = sendMessage('What do we earn?', [], undefined, find()?.id)
+  await page.model.received(asked + 1)
+  feishu.say('/new', { chatId: GROUP, inGroup: true })
+  await page.soon(() => expect(feishu.sent.at(-1)?.text).toContain('Session cleared'))
+  clear()
+  await sent
+  const said = () => find()?.messages.map(({ content }) => JSON.stringify(content))
+  await page.soon(() =>
+    expect(said()).toEqual([
+      expect.stringContaining('What do we earn?'),
+      expect.stringContaining('Forty per cent.'),
+    ]),
   )
 })
 

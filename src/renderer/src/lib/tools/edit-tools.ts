@@ -2,6 +2,7 @@
 import type { OrFailed } from '#shared/answers.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange, hashText } from '../../base/ipc/text-change.ts'
+import { createPause } from '../../base/pause.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { checkText } from './check-text.ts'
 import { applyEdit, describeLikely, type ExactEdit, findLines } from './exact-edits.ts'
@@ -56,7 +57,7 @@ export const editHandler: ToolHandler = {
       throw new Error(`old_string not found in file${describeLikely(old.content, oldText)}`)
     if (oldText === newText) return JSON.stringify({ success: true, note: UNCHANGED })
     await save(file, old.content, changed, context)
-    return tellEdited(isEverywhere ? [] : describeOthers('old_string', findLines(old.content, oldText)))
+    return tellEdited(isEverywhere ? [] : describeOthers('old_string', old.content, oldText))
   },
 
   requiresApproval,
@@ -121,13 +122,17 @@ export const multiEditHandler: ToolHandler = {
     const before = old.error === undefined ? old.content : undefined
     let content = before ?? ''
     const notes: string[] = []
+    const pause = createPause()
     for (const [index, given] of edits.entries()) {
+      // Each may go through a long text.
+      await pause()
+      context.signal.throwIfAborted()
       const edit = readListed(given, index)
       const changed = applyEdit(content, edit)
       const { oldText, isEverywhere } = edit
       if (changed === undefined)
         throw failListed(index, `old_string not found in file${describeLikely(content, oldText)}`)
-      if (!isEverywhere) notes.push(...describeOthers(`edits[${index}]`, findLines(content, oldText)))
+      if (!isEverywhere) notes.push(...describeOthers(`edits[${index}]`, content, oldText))
       content = changed
     }
     await save(file, before, content, context)
@@ -155,12 +160,14 @@ function readListed(edit: unknown, index: number): ExactEdit {
 }
 
 /** An agent that takes its text for unique would never look whether the right place has changed. */
-function describeOthers(edit: string, [first, ...others]: number[]): string[] {
+function describeOthers(edit: string, content: string, oldText: string): string[] {
+  // In a long text there may be millions, and counting them would hold up the window.
+  const [first, ...others] = findLines(content, oldText, MOST_NAMED + 2)
   if (!others.length) return []
-  const places = new Intl.ListFormat('en').format(others.slice(0, MOST_NAMED).map(String))
-  const rest = others.length > MOST_NAMED ? ` and ${others.length - MOST_NAMED} more` : ''
+  const named = others.slice(0, MOST_NAMED).map(String)
+  const places = new Intl.ListFormat('en').format(others.length > MOST_NAMED ? [...named, 'more'] : named)
   return [
-    `More than one place has the text of ${edit}, and only the first was changed, in line ${first}. The same text also stands in line ${places}${rest}. If you meant another one, put that right.`,
+    `More than one place has the text of ${edit}, and only the first was changed, in line ${first}. The same text also stands in line ${places}. If you meant another one, put that right.`,
   ]
 }
 

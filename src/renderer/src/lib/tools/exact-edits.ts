@@ -36,13 +36,17 @@ function countOf(text: string, content: string): number {
 /** A byte-order mark is no part of the text, and stays in front of it. */
 const BEGINNING = /^\ufeff?/
 
-/** The lines in which the old text begins, of which an edit may have meant another than the first. */
-export function findLines(content: string, oldText: string): number[] {
+/** The first lines in which the old text begins, of which an edit may have meant another than the very first. */
+export function findLines(content: string, oldText: string, most: number): number[] {
   if (!oldText) return []
   const plain = oldText.includes('\r') ? content : content.replaceAll('\r\n', '\n')
   const lines: number[] = []
   let [line, from] = [1, 0]
-  for (let at = plain.indexOf(oldText); at >= 0; at = plain.indexOf(oldText, at + oldText.length)) {
+  for (
+    let at = plain.indexOf(oldText);
+    at >= 0 && lines.length < most;
+    at = plain.indexOf(oldText, at + oldText.length)
+  ) {
     line += plain.slice(from, at).split('\n').length - 1
     from = at
     lines.push(line)

@@ -1,6 +1,6 @@
 /** Reading a file or a folder of the session. */
 import { unpackFolder } from '#shared/packed-folder.ts'
-import { readPathPattern } from '#shared/path-pattern.ts'
+import { readPathPatterns } from '#shared/path-pattern.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import { fitPicture } from '../../base/fit-picture.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
@@ -143,14 +143,13 @@ export const lsHandler: ToolHandler = {
   requiresApproval: (input, context) => needsReadApproval(resolveToolPath(input.path, context), context),
 }
 
+/** Reading longer ones would hold up the window. */
+const MOST_IGNORED = 4000
+
 /** A listing has one level, so that of a pattern such as "**\/node_modules/" the name alone counts. */
-function createNameTest(patterns: unknown): (name: string) => boolean {
-  const ignored = (Array.isArray(patterns) ? patterns : []).map((pattern) =>
-    readPathPattern(
-      String(pattern)
-        .replace(/^(\*\*\/|\.\/)+/, '')
-        .replace(/\/[/*]*$/, ''),
-    ),
-  )
-  return (name) => ignored.some((filter) => filter.accepts(name))
+function createNameTest(ignore: unknown): (name: string) => boolean {
+  const patterns = (Array.isArray(ignore) ? ignore : []).map(String)
+  if (patterns.join('').length > MOST_IGNORED) throw new Error('That is too much to ignore. Name less.')
+  const ignored = patterns.map((pattern) => pattern.replace(/^(\*\*\/|\.\/)+/, '').replace(/\/[/*]*$/, ''))
+  return readPathPatterns(ignored).accepts
 }

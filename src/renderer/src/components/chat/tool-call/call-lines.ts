@@ -1,5 +1,6 @@
 /** What calls do, in words: short on the lines of their cards, whole in the question for approval. */
 import type { TFunction } from 'i18next'
+import { callsEverybody } from '../../../lib/tools/bots/feishu-tools.ts'
 import type { permission } from '../../../locales/en/chat/permission.ts'
 import { useCronStore } from '../../../stores/job-store.ts'
 import { findCurrentChat, nameBot, nameChat } from '../../bots/name-chat.ts'
@@ -59,10 +60,15 @@ export const askAbout =
 
 /** To whom it goes, and all that it says. */
 export const askAboutMessage: Ask = (input, t) => {
-  const { plugin_id: bot, chat_id: chat = findCurrentChat(bot), at_all: isForAll } = input
+  const { plugin_id: bot, chat_id: chat = findCurrentChat(bot) } = input
   const { content, file_path: file, text } = input
   const place = chat === undefined ? nameBot(bot) : `${nameBot(bot)} → ${nameChat(bot, chat)}`
-  const lines = [place, ...(isForAll ? [t('bots.everybody')] : []), '', textOf(content ?? file ?? text)]
+  const lines = [
+    place,
+    ...(callsEverybody(input) ? [t('bots.everybody')] : []),
+    '',
+    textOf(content ?? file ?? text),
+  ]
   return lines.join('\n')
 }
 

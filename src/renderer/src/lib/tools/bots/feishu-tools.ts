@@ -29,6 +29,13 @@ function sent(name: string, answer: OrFailed<{ ok: true; messageId?: string }>):
   return { ok: true, ...(answer.messageId !== undefined && { messageId: answer.messageId }) }
 }
 
+/** The platform also takes "all" for a person. */
+export const callsEverybody = ({ at_all: isForAll, user_ids: ids }: Record<string, unknown>): boolean =>
+  Boolean(isForAll) || readList(ids).some((id) => /^\s*all\s*$/i.test(String(id)))
+
+/** A whole group can be called one by one, too. */
+const MOST_CALLED = 5
+
 const isOnline = (path: string) => /^\s*https?:\/\//i.test(path)
 
 const sendsOwnFile = (input: Record<string, unknown>, caller: CallerContext) => {
@@ -173,7 +180,8 @@ export const FEISHU_TOOLS = [
     },
     required: ['plugin_id', 'text'],
     asksFirst: true,
-    forStrangers: (input, caller) => inOwnChat(input, caller) && !input.at_all,
+    forStrangers: (input, caller) =>
+      inOwnChat(input, caller) && !callsEverybody(input) && readList(input.user_ids).length <= MOST_CALLED,
     async run(input, context, pluginId) {
       const { ipc, signal, bot } = context
       const asker = bot?.senderId ? [bot.senderId] : []
