@@ -1,8 +1,8 @@
 /** The exchange itself. Unless it is told otherwise, it goes straight to its server. */
 import type { Agent } from 'node:http'
-import { request as requestHttps } from 'node:https'
+import { request as requestHttps, Agent as SecureAgent, globalAgent as secureAgent } from 'node:https'
 import { type HttpResponse, type Limits, type OutgoingRequest, piecesOf, sizeOf } from './exchange.ts'
-import { request as requestHttp } from './node-http.ts'
+import { Agent as PlainAgent, globalAgent as plainAgent, request as requestHttp } from './node-http.ts'
 
 /** A server that is 250 ms away would answer none of its addresses within Node's own limit for trying one. */
 const ADDRESS_ATTEMPT_MS = 2000
@@ -12,6 +12,12 @@ interface Road {
   path?: string
   /** Who keeps connections, and who opens one that is not kept, each of them whole. Without them Node itself does. */
   agents?: { kept: Agent; single: Agent }
+}
+
+/** Keeps no connection, and takes the proxy that Node itself may have been told to use. */
+function createSingle(isSecure: boolean): Agent {
+  const { proxyEnv } = Object(isSecure ? secureAgent : plainAgent).options
+  return isSecure ? new SecureAgent({ proxyEnv }) : new PlainAgent({ proxyEnv })
 }
 
 export async function sendDirectly(
@@ -35,8 +41,7 @@ export async function sendDirectly(
   }
 
   return new Promise((resolve, reject) => {
-    const exchange = (isNew: boolean) => {
-      const agent = isNew ? (agents?.single ?? false) : agents?.kept
+    const exchange = (agent: Agent | false | undefined) => {
       const request = send(url, { ...options, agent })
       // Kept connections have a limit of their own.
       if (silenceMs) request.on('timeout', onSilence)
@@ -66,7 +71,7 @@ export async function sendDirectly(
         signal.removeEventListener('abort', giveUp)
         // The server closed a connection kept from an earlier request just as this one set out.
         const isStale = request.reusedSocket && !answered && error.code === 'ECONNRESET'
-        if (isStale && !signal.aborted) exchange(true)
+        if (isStale && !signal.aborted) exchange(agents?.single ?? createSingle(isSecure))
         else fail(error)
       })
       // Together with the head, in as few packets as it takes.
@@ -75,6 +80,6 @@ export async function sendDirectly(
       request.end()
     }
     // A connection kept from an earlier request may have found its server in another way.
-    exchange(isAlone === true || lookup !== undefined)
+    exchange(isAlone || lookup ? (agents?.single ?? false) : agents?.kept)
   })
 }

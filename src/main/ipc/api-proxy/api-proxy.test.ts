@@ -16,6 +16,8 @@ let proxy: ForwardProxy
 let app: Application
 /** Gives up soon. */
 let hasty: Application
+/** Started as the web site tells users who reach models through a proxy only. */
+let proxied: Application
 let server: Server
 let secureServer: Server
 let answer: RequestListener
@@ -44,13 +46,14 @@ beforeAll(async () => {
       [`${prefix}_API_IDLE_TIMEOUT_MS`, '500.9'],
     ]),
   )
-  ;[app, hasty] = await Promise.all([
+  ;[app, hasty, proxied] = await Promise.all([
     startApplication({ env }),
     startApplication({ env: { ...env, ...limits } }),
+    startApplication({ env: { NODE_USE_ENV_PROXY: '1', HTTP_PROXY: `http://127.0.0.1:${port}` } }),
   ])
 })
 afterAll(async () => {
-  await Promise.all([app.close(), hasty.close(), proxy.close()])
+  await Promise.all([app.close(), hasty.close(), proxied.close(), proxy.close()])
   for (const each of [server, secureServer]) {
     each.close()
     each.closeAllConnections()
@@ -203,7 +206,10 @@ test.each(ROADS)('%s: an abort hangs up and says nothing', async (_name, useSyst
   expect(ended).toBe(false)
 })
 
-test('a connection that the server has closed meanwhile is opened again', async () => {
+test.each([
+  ['there', () => app, () => post()],
+  ['at the proxy that Node was told to use', () => proxied, () => post('http://model.test/')],
+])('a connection that was closed meanwhile is opened again, %s', async (_name, host, request) => {
   const sockets = new WeakSet<object>()
   answer = (request, response) => {
     if (sockets.has(request.socket)) request.socket.resetAndDestroy()
@@ -211,7 +217,7 @@ test('a connection that the server has closed meanwhile is opened again', async 
     sockets.add(request.socket)
   }
   for (let time = 0; time < 3; time++)
-    expect(await app.invoke('ApiProxy.request', post())).toEqual({ statusCode: 200, body: 'fresh' })
+    expect(await host().invoke('ApiProxy.request', request())).toEqual({ statusCode: 200, body: 'fresh' })
 })
 
 test('the system proxy is asked for http and https, and left out where the settings say so', async () => {
