@@ -24,17 +24,12 @@ exec '${process.execPath}' '${copy.entry}' > "$HOME/second-start" 2>&1
   const notes = '"<ul><li>Bots connect again by themselves</li><li>Chinese paths work</li></ul>"'
   feed.publish('0.2.0', setup, { releaseNotes: notes })
   const whole = feed.files.get('/Zenthari-0.2.0-setup.exe')
-  // The application asks once, two seconds after its start. By then a busy machine may have no window yet.
-  const isOpen = Promise.withResolvers<void>()
-  const latest = feed.files.get('/latest.yml') ?? ''
-  feed.files.set('/latest.yml', (response) => void isOpen.promise.then(() => response.end(latest)))
   const { page, app, model, send, browser, close } = await openAgentWindow(
     { enableUpdateCheck: true },
     undefined,
     { entry: copy.entry, env: { XDG_CONFIG_HOME: '' } },
   )
   onTestFinished(close)
-  isOpen.resolve()
 
   const offer = page.getByRole('listitem').filter({ hasText: 'Version 0.2.0 is available' })
   await offer.getByText('• Bots connect again by themselves\n• Chinese paths work').waitFor()
@@ -55,6 +50,7 @@ exec '${process.execPath}' '${copy.entry}' > "$HOME/second-start" 2>&1
   await failure.getByRole('button', { name: 'Retry' }).click()
 
   await page.getByRole('button', { name: 'When it is done' }).click()
+  await page.getByText('Still waiting for: an agent at work.').waitFor()
   await sleep(2500)
   expect(existsSync(join(app.home, 'setup-began'))).toBe(false)
   await page.getByRole('button', { name: 'Stop' }).first().click()
@@ -79,4 +75,38 @@ exec '${process.execPath}' '${copy.entry}' > "$HOME/second-start" 2>&1
   client.close()
   const next = await openWindow(browser, address)
   await next.getByText('Work for a while').first().waitFor()
+})
+
+test('a restart waits for what only the window holds, and is called off as it was chosen', async () => {
+  const [feed, copy] = await Promise.all([startUpdateFeed(), copyApplication()])
+  onTestFinished(() => Promise.all([feed.close(), copy.remove()]).then(() => undefined))
+  await copy.setFeed(feed.address)
+  feed.publish('0.2.0', '#!/bin/sh\ntouch "$HOME/setup-began"\nsleep 5\n')
+  const { page, app, model, send, close } = await openAgentWindow({ enableUpdateCheck: true }, undefined, {
+    entry: copy.entry,
+    env: { XDG_CONFIG_HOME: '' },
+  })
+  onTestFinished(close)
+  model.setScript([{ text: 'Well said' }])
+  await send('A first try')
+  await page.getByText('Well said').waitFor()
+  await page.getByText('A first try').last().hover()
+  await page.getByRole('button', { name: 'Edit' }).last().click()
+  await page.getByRole('button', { name: 'Translate' }).first().click()
+  await page.getByRole('textbox').first().fill('A long text')
+
+  await page.getByRole('button', { name: 'Update now' }).click()
+  const held = 'the texts on the translation page and a message that you are editing'
+  await page.getByText(`A restart would end or lose: ${held}.`).waitFor()
+  await page.getByRole('button', { name: 'When it is done' }).click()
+  await page.getByText(`Still waiting for: ${held}.`).waitFor()
+
+  // What was typed goes with a reload. The choice does not.
+  await page.reload()
+  const choice = page.getByRole('listitem').filter({ hasText: 'Restarts with version 0.2.0' })
+  await choice.getByRole('button', { name: 'Cancel' }).click()
+  await choice.waitFor({ state: 'detached' })
+  await sleep(5000)
+  expect(existsSync(join(app.home, 'setup-began'))).toBe(false)
+  expect(app.process.exitCode).toBeNull()
 })

@@ -20,6 +20,13 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
   let downloading: Promise<Done | Failed> | undefined
   let percent = 0
   let downloaded: { path: string; release: Release } | undefined
+  /** Where things stand, for a page that comes later. */
+  let repeat: (() => void) | undefined
+
+  const announce = (emit: () => void) => {
+    repeat = emit
+    emit()
+  }
 
   const check = async (): Promise<UpdateCheck> => {
     const feed = await findFeed()
@@ -35,7 +42,7 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
     }
   }
 
-  const tellProgress = () => channel.emit('Updater.downloadProgress', { percent })
+  const tellProgress = () => announce(() => channel.emit('Updater.downloadProgress', { percent }))
 
   const download = async (): Promise<Done | Failed> => {
     downloaded = undefined
@@ -54,19 +61,19 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       const { version } = latest
       console.log(`[Updater] Update ${version} downloaded.`)
       recordCrash('updater_update_downloaded', { version })
-      channel.emit('Updater.updateDownloaded', { version })
+      announce(() => channel.emit('Updater.updateDownloaded', { version }))
       return { success: true }
     } catch (error) {
-      return fail('Download failed:', error)
+      return fail('updater_error', 'Download failed:', error)
     }
   }
 
   /** Tells the page as well, which shows it where the download was shown. */
-  const fail = (what: string, error: unknown): Failed => {
+  const fail = (event: string, what: string, error: unknown): Failed => {
     const failed = answerOf(error)
     console.error('[Updater]', what, error)
-    recordCrash('updater_error', { message: failed.error, error })
-    channel.emit('Updater.updateError', failed)
+    recordCrash(event, { message: failed.error, error })
+    announce(() => channel.emit('Updater.updateError', failed))
     return failed
   }
 
@@ -90,12 +97,16 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       tellProgress()
       return downloading
     },
+    tellAgain: () => repeat?.(),
     async installUpdate() {
-      if (!downloaded) return fail('Nothing to install:', new Error('No new version has been downloaded.'))
+      const failInstalling = (what: string, error: unknown) =>
+        fail('updater_quit_and_install_failed', what, error)
+      if (!downloaded)
+        return failInstalling('Nothing to install:', new Error('No new version has been downloaded.'))
       try {
         await startSetup(downloaded.path, downloaded.release)
       } catch (error) {
-        return fail('The set-up could not be started:', error)
+        return failInstalling('The set-up could not be started:', error)
       }
       // The page hears the answer first.
       setTimeout(quit)
@@ -111,7 +122,8 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       if (!latest || !available) return
       const { version: newVersion, notes: releaseNotes } = latest
       recordCrash('updater_update_available', { version: newVersion })
-      channel.emit('Updater.updateAvailable', { currentVersion, newVersion, releaseNotes, isInstallable })
+      const offer = { currentVersion, newVersion, releaseNotes, isInstallable }
+      announce(() => channel.emit('Updater.updateAvailable', offer))
     } catch (error) {
       // Nobody has asked, and a start without a network is no news.
       console.warn('[Updater] The check at the start failed:', error)

@@ -10,6 +10,8 @@ export interface Updater {
   checkForUpdate(): OrFailed<UpdateCheck>
   /** Answers once the set-up has arrived and was found to be what was published. A second call joins the first. */
   downloadUpdate(): Done | Failed
+  /** Repeats the last event, which a page that was loaded anew has not heard. */
+  tellAgain(): void
   /** Starts the downloaded set-up, and ends the application once that runs. */
   installUpdate(): Done | Failed
 }

@@ -3,6 +3,10 @@ import { useState } from 'react'
 /** By their names. In memory only. */
 const kept = new Map<string, unknown>()
 
+/** Whether the user is in the middle of anything whose name begins so, on the screen or not. */
+export const isKept = (beginning: string): boolean =>
+  [...kept.keys()].some((name) => name.startsWith(beginning))
+
 /**
  * Like `useState`, for what the user is in the middle of: it is still there when they come back from another conversation
  * or page, which draws its place anew. Set to what it was at first, it is over. Without a name it is kept nowhere.
