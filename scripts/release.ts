@@ -7,6 +7,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { setupName, UPDATE_SERVER } from '../src/shared/update-server.ts'
+import { nextVersion } from './next-version.ts'
 
 const NOT_CONFIGURED = '你的服务器IP'
 const {
@@ -23,7 +24,7 @@ const manifests = ['package.json', 'package-lock.json'].map((name) => {
 })
 const current: string = JSON.parse(manifests[0]?.text ?? '').version
 
-/** From then on users may have the new version, so that its number is taken. */
+/** From then on users, or git, may have the new version, so that its number is taken. */
 let isPublished = false
 let stopRunning: ((signal: NodeJS.Signals) => void) | undefined
 let interruption: NodeJS.Signals | undefined
@@ -35,9 +36,10 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   })
 }
 
-const version = bumpVersion(current, process.argv[2])
+const version = nextVersion(current, process.argv[2])
 if (!version) {
   console.error('Usage: npm run release -- [patch|minor|major|x.x.x]')
+  console.error(`x.x.x is a version after ${current}.`)
   process.exit(1)
 }
 const tag = `v${version}`
@@ -57,10 +59,10 @@ try {
   for (const file of files) if (!existsSync(file)) throw new Error(`${file} not found after build`)
   await upload(files)
   console.log('Creating git tag...')
-  isPublished = true
   while (record[0]) {
     await run(...record[0])
     record.shift()
+    isPublished = true
   }
   console.log(`Tagged and pushed ${tag}\nRelease ${tag} done!`)
   process.exit()
@@ -68,20 +70,10 @@ try {
   console.error(error instanceof Error ? error.message : error)
   if (isPublished) {
     const left = record.map((command) => `  ${inWords(command)}`).join('\n')
-    console.error(`${tag} may be published already, so it stays. What is left to do:\n${left}`)
+    console.error(`${tag} may be known already, so it stays. What is left to do:\n${left}`)
   } else
     for (const { path, text } of manifests) if (readFileSync(path, 'utf8') !== text) writeFileSync(path, text)
   process.exit(1)
-}
-
-/** Answers nothing for what is no version: it would reach all users. */
-function bumpVersion(from: string, type = ''): string | undefined {
-  if (/^\d+\.\d+\.\d+(-[\w.-]+)?$/.test(type)) return type
-  const [major = 0, minor = 0, patch = 0] = from.split('.').map((part) => Number.parseInt(part, 10))
-  if (type === 'major') return `${major + 1}.0.0`
-  if (type === 'minor') return `${major}.${minor + 1}.0`
-  if (type === 'patch') return `${major}.${minor}.${patch + 1}`
-  return undefined
 }
 
 /** All that would otherwise come to light when users have the new version already. */
@@ -93,6 +85,8 @@ async function checkFirst(): Promise<void> {
   if (ask('tag', '--list', tag)) throw new Error(`${tag} was released already.`)
   if (ask('ls-remote', '--tags', 'origin', `refs/tags/${tag}`))
     throw new Error(`${tag} was released already.`)
+  // Without a name for it, git refuses the commit.
+  ask('var', 'GIT_COMMITTER_IDENT')
   // Says no when others have pushed meanwhile, too.
   ask('push', '--dry-run', 'origin', 'HEAD')
 }

@@ -47,7 +47,7 @@ beforeEach(() => {
   uploads = join(folder, 'uploads')
   for (const path of ['project/scripts', 'project/src/shared', 'uploads', 'bin'])
     mkdirSync(join(folder, path), { recursive: true })
-  for (const path of ['scripts/release.ts', 'src/shared/update-server.ts'])
+  for (const path of ['scripts/release.ts', 'scripts/next-version.ts', 'src/shared/update-server.ts'])
     cpSync(join(ROOT, path), join(project, path))
   const manifest = { name: 'zenthari', version: '0.3.1' }
   const scripts = { 'build:win': 'node build.cjs' }
@@ -73,6 +73,7 @@ beforeEach(() => {
   git('commit', '-qm', 'begin')
   git('remote', 'add', 'origin', join(folder, 'remote'))
   git('push', '-q', 'origin', 'main')
+  writeFileSync(join(project, '.git/hooks/pre-commit'), '#!/bin/sh\ntest -z "$HOOK"\n', { mode: 0o755 })
   return () => rmSync(folder, { recursive: true, force: true })
 })
 
@@ -115,7 +116,10 @@ test.each([
   ['without a version', undefined, {}, /Usage/],
   ['with a misspelt one', 'ptach', {}, /Usage/],
   ['with a path for one', '1.0.0/../..', {}, /Usage/],
-  ['when it was released before', '0.3.0', {}, /v0.3.0 was released already/],
+  ['with an earlier one', '0.2.10', {}, /a version after 0.3.1/],
+  ['with one that came before it', '0.3.1-beta', {}, /a version after 0.3.1/],
+  ['with a zero too many', '01.2.3', {}, /Usage/],
+  ['when it was released before', '0.4.0', {}, /v0.4.0 was released already/],
   ['when the build fails', 'patch', { BUILD: 'fails' }, /npm has failed/],
   [
     'when the build forgets the set-up',
@@ -124,8 +128,14 @@ test.each([
     /Zenthari-0.3.2-setup.exe not found after build/,
   ],
   ['when the set-up does not arrive', 'patch', { REFUSED: 'setup.exe' }, /scp has failed/],
+  [
+    'when git refuses it, and no server has it',
+    'patch',
+    { SERVER_HOST: '你的服务器IP', HOOK: 'no' },
+    /git has failed/,
+  ],
 ])('nothing changes %s', async (_name, type, env, reason) => {
-  git('push', '-q', 'origin', 'main:refs/tags/v0.3.0')
+  git('push', '-q', 'origin', 'main:refs/tags/v0.4.0')
   const { code, output } = await release(type, env).ended
   expect(output).toMatch(reason)
   expect(code).toBe(1)
