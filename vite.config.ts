@@ -12,6 +12,8 @@ export default defineConfig({
     emptyOutDir: true,
     // The page runs in the Chromium-family browser that set-up found, never in an old one.
     target: 'chrome123',
+    // What is built in comes without its own folder, and most of it asks for its licence to be kept.
+    license: { fileName: 'licenses.md' },
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       output: {

@@ -5,18 +5,14 @@
  */
 import { spawn } from 'node:child_process'
 import { readFileSync } from 'node:fs'
-import nodeModule from 'node:module'
 import { fileURLToPath } from 'node:url'
 import './setup.mjs'
 
 const packages = fileURLToPath(new URL('../node_modules/', import.meta.url))
 const { version } = JSON.parse(readFileSync(`${packages}node/package.json`, 'utf8'))
 
-if (process.versions.node === version) {
-  // The application's modules are compiled once and not at every start.
-  nodeModule.enableCompileCache(`${packages}.cache/node`)
-  await import('../src/main/index.ts')
-} else handOver()
+if (process.versions.node === version) await import('../src/main/start.mjs')
+else handOver()
 
 function handOver() {
   const application = spawn(`${packages}node/bin/node`, [fileURLToPath(import.meta.url)], {

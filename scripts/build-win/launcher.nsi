@@ -13,6 +13,7 @@ VIAddVersionKey FileVersion "${VERSION}"
 VIAddVersionKey LegalCopyright "MIT"
 
 Section
-  SetOutPath "$EXEDIR\app"
-  ExecShell "open" "$EXEDIR\node.exe" "src\main\index.ts" SW_HIDE
+  ; What the application opens for the user works in the same folder and outlives it. Here it would hold up the next update.
+  SetOutPath "$PROFILE"
+  ExecShell "open" "$EXEDIR\node.exe" '"$EXEDIR\app\src\main\start.mjs"' SW_HIDE
 SectionEnd

@@ -13,7 +13,10 @@ Name "Zenthari"
 Caption "Zenthari ${VERSION}"
 BrandingText " "
 OutFile "${OUT}"
+!define ENTRY "Software\Microsoft\Windows\CurrentVersion\Uninstall\Zenthari"
 InstallDir "$LOCALAPPDATA\Programs\Zenthari"
+; An update finds the version before, wherever it was put with /D.
+InstallDirRegKey HKCU "${ENTRY}" "InstallLocation"
 Icon "${STAGE}\app\resources\icon.ico"
 UninstallIcon "${STAGE}\app\resources\icon.ico"
 VIProductVersion "${NUMBERS}"
@@ -51,7 +54,6 @@ Page instfiles
 UninstPage uninstConfirm
 UninstPage instfiles
 
-!define ENTRY "Software\Microsoft\Windows\CurrentVersion\Uninstall\Zenthari"
 Var isUpdate
 
 !macro MAKE_ROOM un
@@ -84,7 +86,8 @@ Function ${un}makeRoom
     Sleep 500
     IntOp $1 $1 + 1
   ${LoopUntil} $1 = 20
-  nsExec::ExecToStack `powershell -NoProfile -Command "Get-Process | Where-Object { $$_.Path -like ($$env:LOCALAPPDATA + '\Programs\Zenthari*') } | ForEach-Object { $$_.Name + ' (' + $$_.Id + ')' }"`
+  System::Call 'kernel32::SetEnvironmentVariable(t "ZENTHARI_FOLDER", t "$INSTDIR\")'
+  nsExec::ExecToStack `powershell -NoProfile -Command "Get-Process | Where-Object { $$_.Path -and $$_.Path.StartsWith($$env:ZENTHARI_FOLDER, 'OrdinalIgnoreCase') } | ForEach-Object { $$_.Name + ' (' + $$_.Id + ')' }"`
   Pop $0
   Pop $2
   ${If} $0 != 0
