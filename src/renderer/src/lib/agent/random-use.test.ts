@@ -74,6 +74,8 @@ async function openPage() {
   parts.toolRegistry.register({
     definition: { name: 'Do', description: 'Does it', inputSchema: { type: 'object', properties: {} } },
     async execute({ what }, { signal }) {
+      // Like every tool that changes something, it works through the host, which no page reaches after its end.
+      await opened.ipcClient.invoke('DbService.countMessages', id)
       begun.add(String(what))
       await new Promise((resolve) => setTimeout(resolve, random() * 30))
       if (!signal.aborted) done.add(String(what))
