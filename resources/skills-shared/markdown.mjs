@@ -2,6 +2,8 @@
  * Markdown as blocks. Texts are lists of pieces: `{ text, bold, italic, strike, code, link }`, `{ picture, alt }`,
  * `{ isBreak: true }`, or `{ text, number, note }` for the mark of a footnote with what that says.
  */
+import { countWidth } from './text-width.mjs'
+
 const FENCE = /^ {0,3}(```+|~~~+)\s*([^`\s]*)/
 const HEADING = /^ {0,3}(#{1,6})\s+(.*?)\s*#*\s*$/
 const RULE = /^ {0,3}(?:(?:\*\s*){3,}|(?:-\s*){3,}|(?:_\s*){3,})$/
@@ -146,10 +148,18 @@ const splitRow = (line) =>
 
 const sideOf = (cell) => (cell.endsWith(':') ? (cell.startsWith(':') ? 'center' : 'right') : 'left')
 
+/** Nobody wraps a text so early: the lines of an address are meant. */
+const SHORT_LINE = 50
+
 /** Lines of one paragraph flow; Chinese and Japanese ones without a blank between them. */
 const joinLines = (lines) =>
   lines
-    .map((line, index) => (index ? line.trimStart() : line))
+    .map((line, index) => {
+      const text = index ? line.trimStart() : line
+      return countWidth(text) < SHORT_LINE && index < lines.length - 1 && !text.endsWith('\\')
+        ? `${text}  `
+        : text
+    })
     .join('\n')
     .replace(/ {2,}\n|\\\n/g, '<br>')
     .replace(/([\u3000-\u9fff\uff00-\uffef])\n(?=[\u3000-\u9fff\uff00-\uffef])/g, '$1')
@@ -206,5 +216,8 @@ function readPiece(part, format) {
   if (part.strike) return parseInline(part.strike, { ...format, strike: true })
   return parseInline(part.emphasis, { ...format, italic: true })
 }
+
+/** "24.66 €" in a cell stands in one line. */
+export const isFigure = (cell) => /^[^\p{L}]{0,3}\d[\d\s.,'-]*\s?\S{0,4}$/u.test(plainText(cell))
 
 export const plainText = (pieces) => pieces.map(({ text, alt }) => text ?? alt ?? ' ').join('')

@@ -15,14 +15,70 @@ export function listTexts(office, kind) {
     const root = office.tree(part)
     const paragraphs =
       kind === 'xlsx' ? [...findAll(root, 'si'), ...findDeep(root, 'is')] : [...findDeep(root, 'p')]
+    const free = new Set([...findDeep(root, 'tc')].filter(isFree).map((cell) => [...findDeep(cell, 'p')][0]))
+    const controls = findControls(root)
     return paragraphs.flatMap((paragraph, index) => {
       const groups = groupRuns(paragraph)
-      const pieces = groups.map(({ text }) => text)
-      const label = part.replace(/^\w+\/|\.xml$/g, '')
-      return pieces.join('').trim() ? [{ key: `${label} ${index + 1}`, pieces, groups }] : []
+      for (const group of groups) group.control = controls.get(group.nodes[0])
+      const isEmpty = !groups.some(({ text }) => text.trim())
+      // Forms that are typed into keep blanks where the text belongs.
+      if (isEmpty && !groups.length && free.has(paragraph)) groups.push(newGroup(paragraph))
+      const used = isEmpty ? groups.slice(0, 1) : groups
+      const key = `${part.replace(/^\w+\/|\.xml$/g, '')} ${index + 1}`
+      return used.length ? [{ key, pieces: used.map(({ text }) => text), groups: used, isEmpty }] : []
     })
   })
   return [...texts, ...(office.has('word/numbering.xml') ? listNumbering(office) : [])]
+}
+
+const isFree = (cell) => ![...findDeep(cell, 't')].some((text) => textOf(text).trim())
+
+/** A text where none was, in the looks that the paragraph has ready for it. */
+function newGroup(paragraph) {
+  const prefix = paragraph.name.slice(0, -1)
+  const write = (text) => {
+    const end = find(paragraph, 'endParaRPr')
+    const look = end ?? find(paragraph, 'pPr', 'rPr')
+    const run = {
+      name: `${prefix}r`,
+      attributes: {},
+      children: [
+        { name: `${prefix}t`, attributes: end ? {} : { 'xml:space': 'preserve' }, children: [text] },
+      ],
+    }
+    if (look) {
+      // Some programs make the line of an empty cell too small to read.
+      const isTiny = (child) => /^\w+:szC?s?$/.test(child.name) && Number(get(child, 'val')) < 12
+      const children = structuredClone(look.children).filter((child) => !isTiny(child))
+      run.children.unshift({ ...look, name: `${prefix}rPr`, children })
+    }
+    paragraph.children.splice(end ? paragraph.children.indexOf(end) : paragraph.children.length, 0, run)
+  }
+  return { text: '', write }
+}
+
+/** By their texts, the fields of a form that show what to type there, or a box to tick. */
+function findControls(root) {
+  const controls = new Map()
+  for (const control of findDeep(root, 'sdt')) {
+    const settings = find(control, 'sdtPr')
+    if (!find(settings, 'showingPlcHdr') && !find(settings, 'checkbox')) continue
+    for (const text of findDeep(control, 't')) controls.set(text, control)
+  }
+  return controls
+}
+
+/** Else what was filled in goes on being grey, and vanishes when somebody clicks on it. */
+function settleControl(control, text) {
+  const settings = find(control, 'sdtPr')
+  settings.children = settings.children.filter((child) => !isNamed(child, 'showingPlcHdr'))
+  const ticked = find(settings, 'checkbox', 'checked')
+  if (ticked) ticked.attributes['w14:val'] = /[☒☑✓✔✗✘]/.test(text) ? '1' : '0'
+  for (const look of findDeep(control, 'rPr')) {
+    look.children = look.children.filter(
+      (child) => !isNamed(child, 'rStyle') || !/placeholder/i.test(get(child, 'val') ?? ''),
+    )
+  }
 }
 
 const CHINESE = /\p{Script=Han}/u
@@ -109,6 +165,7 @@ export function changeText(text, pieces) {
     const [first, ...others] = group.nodes ?? []
     if (pieces[index] === group.text) continue
     group.text = pieces[index]
+    if (group.control) settleControl(group.control, pieces[index])
     if (group.write) {
       group.write(pieces[index])
       continue

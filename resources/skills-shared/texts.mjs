@@ -4,11 +4,14 @@
  */
 import { extname, resolve } from 'node:path'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './command-line.mjs'
+import { findDifference } from './difference.mjs'
+import { asTyped } from './find-words.mjs'
 import { openOffice } from './office-file.mjs'
 import { changeText, listTexts } from './office-texts.mjs'
 import { renameTableColumns } from './table-heads.mjs'
 
 const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
+         [--empty]                                                   also the places of a form that are still free
        node texts.mjs apply FILE TEXTS.json … --out NEW_FILE            writes back those that differ
        node texts.mjs replace FILE CHANGES.json --out NEW_FILE          CHANGES.json: { "old text": "new text", … }`
 
@@ -16,7 +19,7 @@ run(
   USAGE,
   {
     names: ['list, apply or replace', 'FILE'],
-    options: { out: { type: 'string' }, size: { type: 'string' } },
+    options: { out: { type: 'string' }, size: { type: 'string' }, empty: { type: 'boolean' } },
   },
   async (options, [action, path, ...lists]) => {
     const kind = extname(path).slice(1).toLowerCase()
@@ -26,7 +29,8 @@ run(
     if (action !== 'list') refuseToReplace(out, options.replace)
     const office = await openOffice(path, kind)
     const texts = listTexts(office, kind)
-    if (action === 'list') return writeLists(texts, out, options)
+    const shown = texts.filter(({ isEmpty }) => !isEmpty)
+    if (action === 'list') return writeLists(options.empty ? texts : shown, out, options)
     if (!['apply', 'replace'].includes(action)) throw new Refusal(`"${action}" is no action here.\n${USAGE}`)
     if (!lists.length) throw new Refusal(`The file with the new texts is missing.\n${USAGE}`)
     const wanted = Object.assign({}, ...(await Promise.all(lists.map((list) => readJson(resolve(list))))))
@@ -34,7 +38,7 @@ run(
     if (!count) throw new Refusal('Nothing would change, so no file was written.')
     if (kind === 'xlsx') renameTableColumns(office)
     await writeResult(out, office.toBytes(), options.replace)
-    console.log(`Written: ${out} (${count} texts changed, ${texts.length - count} as they were)`)
+    console.log(`Written: ${out} (${count} texts changed, ${Math.max(0, shown.length - count)} as they were)`)
   },
 )
 
@@ -76,7 +80,7 @@ function apply(texts, wanted) {
   return count
 }
 
-/** Also where a text runs over several looks: the new one takes the look in which the old one began. */
+/** Also where a text runs over several looks: what the new one has in common with the old one keeps them. */
 function replace(texts, wanted) {
   const changed = new Set()
   const found = new Set()
@@ -85,10 +89,9 @@ function replace(texts, wanted) {
       if (!old) throw new Refusal('An empty text cannot be replaced. Remove it from the changes.')
       let from = 0
       for (;;) {
-        const whole = text.pieces.join('')
-        const start = whole.indexOf(old, from)
+        const start = asTyped(text.pieces.join('')).indexOf(asTyped(old), from)
         if (start < 0) break
-        changeText(text, exchange(text.pieces, start, start + old.length, String(value)))
+        changeText(text, exchange(text.pieces, start, old, String(value)))
         from = start + String(value).length
         changed.add(text)
         found.add(old)
@@ -104,15 +107,34 @@ function replace(texts, wanted) {
   return changed.size
 }
 
-function exchange(pieces, start, end, value) {
-  let place = 0
-  let isPlaced = false
+const WORD = /(?:(?!\p{Script=Han})[\p{L}\p{N}])+|./gsu
+
+function exchange(pieces, place, old, value) {
+  let [result, start, removed, added] = [pieces, place, '', '']
+  const differences = findDifference(old.match(WORD), value.match(WORD) ?? [])
+  for (const { kind, items } of [...differences, { kind: 'same', items: [] }]) {
+    const text = items.join('')
+    if (kind === 'old') removed += text
+    else if (kind === 'new') added += text
+    else {
+      if (removed || added) result = splice(result, start, start + removed.length, added)
+      start += added.length + text.length
+      removed = ''
+      added = ''
+    }
+  }
+  return result
+}
+
+function splice(pieces, start, end, value) {
+  let [added, first] = [value, 0]
   return pieces.map((piece) => {
-    const [from, to] = [Math.max(0, start - place), Math.min(piece.length, end - place)]
-    place += piece.length
-    if (from >= to) return piece
-    const added = isPlaced ? '' : value
-    isPlaced = true
-    return piece.slice(0, from) + added + piece.slice(to)
+    const [from, to] = [Math.max(0, start - first), Math.min(piece.length, end - first)]
+    first += piece.length
+    // Where nothing is taken away, new words follow those before them.
+    if (start === end ? from > piece.length : from >= to) return piece
+    const changed = piece.slice(0, from) + added + piece.slice(Math.max(from, to))
+    added = ''
+    return changed
   })
 }

@@ -169,6 +169,46 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'a share below a table is that of the sums, an average has its own row, and a new row is in both',
+    files: {
+      'a.json': JSON.stringify({
+        sheets: [
+          {
+            name: '销售',
+            columns: [
+              '月份',
+              { title: '收入', total: 'sum' },
+              { title: '成本', total: 'sum' },
+              { title: '成本率', format: 'percent', formula: '=C{row}/B{row}', total: 'formula' },
+              { title: '订单', format: 'integer', total: 'average' },
+            ],
+            rows: [
+              ['一月', 100, 50, null, 1],
+              ['二月', 300, 30, null, 2],
+            ],
+          },
+        ],
+      }),
+      'more.json': '{ "append": { "销售": [["三月", 400, 0, null, 9]] } }',
+    },
+    commands: [
+      ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
+      ['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx'],
+    ],
+    look: async () => [(await sheet('a.xlsx')).slice(3), (await sheet('b.xlsx')).slice(3)],
+    expected: [
+      [
+        ['合计', '400', '80', '20.0%'],
+        ['平均', undefined, undefined, undefined, '1.50'],
+      ],
+      [
+        ['三月', '400', '0', '0.0%', '9'],
+        ['合计', '800', '80', '10.0%'],
+        ['平均', undefined, undefined, undefined, '4.00'],
+      ],
+    ],
+  },
+  {
     name: 'what a point means in numbers, the rest of their table tells',
     files: { 'a.csv': 'Monat;Umsatz\nJan;1.250,00\nFeb;980\nMrz;2.000\n', 'b.csv': 'a,b\nx,2.000\n' },
     commands: [
@@ -189,12 +229,12 @@ const CASES: Case[] = [
     name: 'a text becomes a Word document with its headings, lists, tables and links',
     files: {
       'a.md':
-        '# Report\n\nSee [this](https://example.com).\n\n## Costs\n\n- one\n  - two\n\n|a|b|\n|-|-:|\n|1|2|\n',
+        '# Report\n\nMs Lee\nRome\n\nSee [this](https://example.com).\n\n## Costs\n\n- one\n  - two\n\n|a|b|\n|-|-:|\n|1|2|\n',
     },
     commands: [['word-documents/create.mjs', 'a.md', '--out', 'a.docx', '--contents']],
     look: () => wordHtml('a.docx'),
     expected: expect.stringMatching(
-      /^<p>Report<\/p>.*<a href="https:\/\/example.com">this<\/a>.*<h1>Costs<\/h1><ul><li>one<ul><li>two<\/li><\/ul><\/li><\/ul><table>.*<strong>a<\/strong>/,
+      /^<p>Report<\/p>.*<a href="#(_Toc\d+)">Costs<\/a>.*<p>Ms Lee<br \/>Rome<\/p>.*<a href="https:\/\/example.com">this<\/a>.*<h1><a id="\1"><\/a>Costs<\/h1><ul><li>one<ul><li>two<\/li><\/ul><\/li><\/ul><table>.*<strong>a<\/strong>/,
     ),
   },
   {
@@ -221,6 +261,31 @@ const CASES: Case[] = [
       ['Offer', 'Dear Ms Lee & Sons,', 'the price is 1,200 euros, due within 30 days.', 'Desk', 'Lamp'],
       'the price is 1,200 euros, due within 14 days.',
       expect.stringContaining('{-*within 14 days*-}{+*within 30 days*+}[^1]'),
+    ],
+  },
+  {
+    name: 'the free cells of a form are filled in, and what is replaced keeps its looks',
+    files: {
+      'a.md': 'Call **Monday**, noon\n\n|Name||\n|-|-|\n|Town||\n',
+      'values.json': '{ "document 3": "李伟", "document 5": "Rome" }',
+      'new.json': '{ "Call Monday": "Call Tuesday" }',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'a.md', '--out', 'a.docx'],
+      ['word-documents/shared/texts.mjs', 'list', 'a.docx', '--empty', '--out', 'a.json'],
+      ['word-documents/shared/texts.mjs', 'apply', 'a.docx', 'values.json', '--out', 'b.docx'],
+      ['word-documents/shared/texts.mjs', 'replace', 'b.docx', 'new.json', '--out', 'c.docx'],
+    ],
+    look: async () => [JSON.parse(await text('a.json')), await wordHtml('c.docx')],
+    expected: [
+      {
+        'document 1': ['Call ', 'Monday', ', noon'],
+        'document 2': 'Name',
+        'document 3': '',
+        'document 4': 'Town',
+        'document 5': '',
+      },
+      expect.stringMatching(/Call <strong>Tuesday<\/strong>, noon.*Name.*李伟.*Town.*Rome/),
     ],
   },
   {
@@ -315,7 +380,7 @@ const CASES: Case[] = [
   {
     name: 'a PDF form is filled in',
     files: { 'form.pdf': FORM, 'values.json': '{ "name": "Li 李", "agree": true }' },
-    commands: [['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'filled.pdf']],
+    commands: [['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'filled.pdf', '--fonts', FONTS]],
     look: async () => {
       const pdf = await getDocument({ data: new Uint8Array(await bytes('filled.pdf')), verbosity: 0 }).promise
       const fields = await (await pdf.getPage(1)).getAnnotations()
@@ -333,25 +398,31 @@ const CASES: Case[] = [
       ['data-analysis/chart.mjs', 'a.csv', '--title', 'Sales', '--out', 'chart.png'],
       ['pictures/change.mjs', 'chart.png', '--fill', '120x80', '--turn', '90', '--out', 'small.png'],
       ['pictures/overview.mjs', 'chart.png', 'small.png', '--out', 'all.png'],
+      ['pictures/change.mjs', '.', '--width', '60', '--out', 'thumbs'],
     ],
-    look: async () => [await pictureSize('chart.png'), await pictureSize('small.png')],
+    look: async () => [
+      await pictureSize('chart.png'),
+      await pictureSize('small.png'),
+      await pictureSize('thumbs/small.png'),
+    ],
     expected: [
       [1800, 1000],
       [120, 80],
+      [60, 40],
     ],
   },
   {
     name: 'a question about two tables is answered, with figures and dates as people type them',
     files: {
       'sales of may.csv':
-        'Report\n\nCustomer;Paid on;Amount (€)\n1;31.5.2026;1.200,50 €\n1;1.6.2026;99,50 €\n2;2.6.2026;10 €\n',
-      'customers.csv': 'id,name\n1,Li\n2,Kim\n',
+        'Report\n\nCustomer;Paid on;Amount (€)\n1;31.5.2026;1.200,50 €\n1;1.6.2026;99,50 €\n2;2.6.2026;10 €\n3;3.6.2026;1.2万\n3;4.6.2026;2.000,00-\n3;4.6.2026;2 of 3\n',
+      'customers.csv': 'id,name\n1,Li\n2,Kim\n3,Ito\n',
       'q.sql':
         'SELECT name, sum(num(amount)) AS paid, max(day(paid_on)) AS last FROM sales_of_may JOIN customers ON id = customer GROUP BY 1 ORDER BY 2 DESC',
     },
     commands: [['data-analysis/query.mjs', 'q.sql', 'sales of may.csv', 'customers.csv', '--out', 'b.csv']],
     look: () => text('b.csv'),
-    expected: '\uFEFFname,paid,last\r\nLi,1300,2026-06-01\r\nKim,10,2026-06-02\r\n',
+    expected: '\uFEFFname,paid,last\r\nIto,10000,2026-06-04\r\nLi,1300,2026-06-01\r\nKim,10,2026-06-02\r\n',
   },
   {
     name: 'two versions of a document are compared word by word, whatever their clauses are numbered',
@@ -407,13 +478,16 @@ const CASES: Case[] = [
     files: { 'one.eml': MAIL, 'two.msg': outlookMail({ '0037': 'Re: Angebot', '1000': 'Danke' }) },
     commands: [],
     look: async () => [
-      await use(['mail-files/read.mjs', 'one.eml', '--attachments', 'attached']),
+      await use(['mail-files/read.mjs', 'one.eml', '--attachments', 'attached'], {
+        ...process.env,
+        TZ: 'Asia/Tokyo',
+      }),
       await use(['mail-files/read.mjs', 'two.msg']),
       await readdir(join(folder, 'attached')),
     ],
     expected: [
       expect.stringContaining(
-        'Subject: Angebot für Sie\nFrom: 李伟 <li@example.com>\nDate: 2026-05-14 08:00 UTC',
+        'Subject: Angebot für Sie\nFrom: 李伟 <li@example.com>\nDate: 2026-05-14 17:00',
       ),
       'Subject: Re: Angebot\n\nDanke\n',
       ['_März.txt'],

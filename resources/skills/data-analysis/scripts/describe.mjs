@@ -35,7 +35,9 @@ run(USAGE, { names: ['FILE'], options: { heads: { type: 'string' } } }, async ({
       console.log(`\nRow ${total[0]} looks like a total: leave it out with WHERE row_number <> ${total[0]}.`)
     const rows = new Set(values.map((row) => JSON.stringify(row.slice(1))))
     console.log(
-      rows.size < values.length ? `\n${values.length - rows.size} rows stand there more than once.\n` : '',
+      rows.size < values.length
+        ? `\nThere more than once, counted without the first: ${values.length - rows.size} rows.\n`
+        : '',
     )
   }
 })
@@ -50,7 +52,7 @@ function describe(all) {
     (text) => !days.includes(text) && /^\d{1,4}([./-])\d{1,2}\1\d{1,4}\b/.test(text),
   )
   const likeNumbers = texts.filter(
-    (text) => /\d/.test(text) && /^[\s\d.,()%€$£¥+-]+$/.test(text) && toNumber(text) !== null,
+    (text) => /\d/.test(text) && /^[\s\d.,()%€$£¥￥元万亿+−-]+$/.test(text) && toNumber(text) !== null,
   )
   const between = (list) => {
     let [least, most] = [list[0], list[0]]

@@ -1,12 +1,12 @@
 /** A chart as a drawing: quiet lines, figures where they can be read, and colours that can be told apart. */
 import { Refusal } from './shared/command-line.mjs'
+import { countWidth } from './shared/text-width.mjs'
 import { escapeXml } from './shared/xml.mjs'
 
 const COLOURS = ['#2f6db5', '#e07b39', '#3c9d6b', '#b0489b', '#c9a227', '#6b7280', '#5bb5c9', '#a0522d']
 const [WIDTH, HEIGHT] = [900, 500]
 const FONT = "'Segoe UI','Helvetica Neue','Noto Sans','Noto Sans CJK SC','Microsoft YaHei',sans-serif"
 
-const countWidth = (text) => text.length + (text.match(/[\u2e80-\uffef]/g)?.length ?? 0)
 const text = (x, y, content, { anchor = 'start', size = 13, colour = '#4b5563', weight = 400 } = {}) =>
   `<text x="${x.toFixed(1)}" y="${y.toFixed(1)}" text-anchor="${anchor}" font-size="${size}" fill="${colour}" font-weight="${weight}">${escapeXml(content)}</text>`
 
@@ -189,6 +189,10 @@ function drawLines({ labels, series, area, show }) {
 }
 
 function drawPie({ labels, series, area, show }) {
+  if (series.length > 1)
+    throw new Refusal(
+      `A pie shows one column of figures, and these are ${series.length}: ${series.map(({ name }) => name).join(', ')}. Leave one in the file, or use a stacked or column chart.`,
+    )
   const values = series[0].values.map((value) => value ?? 0)
   const total = values.reduce((sum, value) => sum + value, 0)
   if (values.some((value) => value < 0) || !total)
@@ -210,9 +214,10 @@ function drawPie({ labels, series, area, show }) {
       value === total
         ? `<circle cx="${centerX}" cy="${centerY}" r="${radius}" fill="${colour}"/>`
         : `<path d="M${centerX} ${centerY}L${point(start)}A${radius} ${radius} 0 ${angle - start > Math.PI ? 1 : 0} 1 ${point(angle)}Z" fill="${colour}" stroke="#fff" stroke-width="2"/>`
-    const y = centerY - (labels.length - 1) * 15 + index * 30
+    const y = centerY - (labels.length - 1) * 24 + index * 48 - 8
     const x = centerX + radius + 70
-    return `${shape}<rect x="${x}" y="${y - 8}" width="14" height="14" rx="2" fill="${colour}"/>${text(x + 24, y + 4, `${labels[index]}: ${show(value)} (${Math.round((value / total) * 100)} %)`, { size: 15 })}`
+    const label = countWidth(labels[index]) > 36 ? `${labels[index].slice(0, 33)}…` : labels[index]
+    return `${shape}<rect x="${x}" y="${y - 8}" width="14" height="14" rx="2" fill="${colour}"/>${text(x + 24, y + 4, label, { size: 15, colour: '#1f2937' })}${text(x + 24, y + 23, `${show(value)} (${Math.round((value / total) * 100)} %)`)}`
   })
   return parts.join('')
 }

@@ -1,7 +1,6 @@
 /** Tables from files, in a database that lasts as long as the script. */
 import { basename, extname } from 'node:path'
 import { Refusal } from './shared/command-line.mjs'
-import { readNumber } from './shared/csv.mjs'
 import { openTable } from './shared/workbook.mjs'
 
 /** Node says with each use that its database may still change. That is no news for an agent. */
@@ -66,8 +65,12 @@ function readTable(sheet, heads) {
   return { columns, values, headRow: rows[found].row }
 }
 
+/** No spreadsheet program lets more letters into a cell. */
+const LONGEST_TEXT = 32_767
+
 function toValue(value) {
   if (value === undefined || value === '') return null
+  if (typeof value === 'string') return value.slice(0, LONGEST_TEXT)
   return typeof value === 'boolean' ? Number(value) : value
 }
 
@@ -110,22 +113,34 @@ function findFree(name, taken) {
   return free
 }
 
-/** "1.200,50 €", "(300)" and "12 %" as people write them. `sign`: what stands before the decimals, if that is in doubt. */
+const FACTORS = [
+  [/\d\s*亿/, 1e8],
+  [/\d\s*万/, 1e4],
+  [/\d\s*(?:billion|bn|mrd|milliarden?)\b/i, 1e9],
+  [/\d\s*(?:million|mio|mn)\b|\dM\b/i, 1e6],
+  [/\d\s*(?:thousand|tsd)\b|\dk\b/i, 1e3],
+]
+
+/**
+ * "1.200,50 €", "(300)", "300-", "1.2万" and "12 %" as people write them. `sign`: what stands before the decimals, if that is
+ * in doubt. A text with several numbers is none.
+ */
 export function toNumber(value, sign) {
   if (value === null || typeof value === 'number') return value
-  const text = String(value).trim()
-  const plain = text.replace(/[^\d.,()%-]/g, '')
-  if (!/\d/.test(plain)) return null
+  const text = String(value).normalize('NFKC').replace(/[−–]/g, '-').trim()
+  const found = text.match(/(?:(?<!\p{L})[.,])?\d[\d.,'’\s]*/gu)
+  if (found?.length !== 1) return null
+  const plain = found[0].replace(/['’\s]|[.,]+\s*$/g, '')
   const decimal =
     sign ??
-    /[.,](\d{1,2}|\d{4,})\)?%?$/.exec(plain)?.[0][0] ??
-    (/^[^.,]*[.,][^.,]*$/.test(plain) && !/[.,]\d{3}\)?%?$/.test(plain) ? /[.,]/.exec(plain)[0] : undefined)
-  const digits = plain
-    .replace(/[.,]/g, (sign, place) => (sign === decimal && place === plain.lastIndexOf(sign) ? '.' : ''))
-    .replace(/[()%]/g, '')
-  const number = readNumber(digits) ?? Number(digits)
-  if (!Number.isFinite(number)) return null
-  return (/^\(.*\)$/.test(plain) ? -number : number) / (plain.endsWith('%') ? 100 : 1)
+    /[.,](\d{1,2}|\d{4,})$/.exec(plain)?.[0][0] ??
+    (/^[^.,]*[.,][^.,]*$/.test(plain) && !/[.,]\d{3}$/.test(plain) ? /[.,]/.exec(plain)[0] : undefined)
+  const digits = plain.replace(/[.,]/g, (sign, place) =>
+    sign === decimal && place === plain.lastIndexOf(sign) ? '.' : '',
+  )
+  const isNegative = /(?:^|[\s€$£¥])-\s*[€$£¥]?\s*\d|\d\s*-$|^[€$£¥]?\s*\([^\p{L}]+\)[^\p{L}]*$/u.test(text)
+  const factor = FACTORS.find(([mark]) => mark.test(text))?.[1] ?? 1
+  return (Number(digits) * (isNegative ? -factor : factor)) / (/\d\s*%/.test(text) ? 100 : 1)
 }
 
 /** "31.1.2026" and "31/1/2026" as "2026-01-31"; with "mdy" the month stands first. */

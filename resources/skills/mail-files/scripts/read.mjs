@@ -8,7 +8,7 @@ import { Refusal, run } from './shared/command-line.mjs'
 const USAGE = `Usage: node read.mjs MAIL.eml or MAIL.msg             one mail
        node read.mjs FOLDER or MAILBOX.mbox           a list of its mails
   [--number 3]            this one of a mailbox
-  [--find "WORDS"]        in a list, only those that hold the words
+  [--find "WORDS"]        in a list, only those that hold all of these words
   [--since 2026-12-24]    only those of this day and later
   [--text]                the whole mails in place of a list
   [--attachments FOLDER]  saves what is attached`
@@ -29,13 +29,15 @@ run(
   },
   async (options, [path]) => {
     const mails = await openMails(path)
-    const wanted = options.find?.toLowerCase()
-    const since = options.since === undefined ? 0 : Date.parse(options.since)
+    const words = options.find?.toLowerCase().split(/\s+/).filter(Boolean) ?? []
+    const since = options.since === undefined ? 0 : Date.parse(`${options.since}T00:00`)
     if (Number.isNaN(since)) throw new Refusal(`"${options.since}" is no day. Write for example 2026-12-24.`)
-    const isSought = (mail) =>
-      (!since || (mail.date ?? 0) >= since) &&
-      (!wanted ||
-        [mail.subject, mail.from, mail.to, mail.text].some((text) => text.toLowerCase().includes(wanted)))
+    const isSought = (mail) => {
+      const all = [mail.subject, mail.from, mail.to, mail.text, ...mail.attachments.map(({ name }) => name)]
+        .join('\n')
+        .toLowerCase()
+      return (!since || (mail.date ?? 0) >= since) && words.every((word) => all.includes(word))
+    }
     if (options.number && !mails[options.number - 1])
       throw new Refusal(`There are ${mails.length} mails: choose a number from 1.`)
     const chosen = options.number ? [mails[options.number - 1]] : mails
@@ -44,9 +46,11 @@ run(
       const mail = await load()
       if (isSought(mail)) read.push({ name, ...mail })
     }
+    if (!read.length)
+      return console.log(`None of the ${mails.length} mails is such a one. Try fewer or other words.`)
     if (options.attachments) await saveAttachments(read, resolve(options.attachments))
     if (options.text) printAll(read)
-    else if (read.length === 1 && (chosen.length === 1 || wanted)) print(read[0])
+    else if (read.length === 1 && (chosen.length === 1 || words.length)) print(read[0])
     else printList(read)
   },
 )
@@ -71,7 +75,12 @@ async function openMails(path) {
 const parse = (name, bytes) =>
   extname(name).toLowerCase() === '.msg' ? readOutlookMessage(bytes) : readMessage(bytes)
 
-const showDate = (date) => date?.toISOString().slice(0, 16).replace('T', ' ') ?? ''
+/** As the user's mail program shows it: near midnight it is another day elsewhere. */
+function showDate(date) {
+  if (!date) return ''
+  const local = new Date(date.getTime() - date.getTimezoneOffset() * 60_000)
+  return local.toISOString().slice(0, 16).replace('T', ' ')
+}
 
 function print({ subject, from, to, cc, date, text, attachments }) {
   const head = {
@@ -79,7 +88,7 @@ function print({ subject, from, to, cc, date, text, attachments }) {
     From: from,
     To: to,
     Cc: cc,
-    Date: date && `${showDate(date)} UTC`,
+    Date: showDate(date),
     Attached: attachments
       .map(({ name, bytes }) => `${name} (${Math.ceil(bytes.length / 1000)} kB)`)
       .join(', '),
@@ -112,7 +121,7 @@ function printAll(mails) {
 
 function printList(mails) {
   const sorted = mails.toSorted((one, other) => (one.date ?? 0) - (other.date ?? 0))
-  console.log('| Mail | Date (UTC) | From | To | Subject | Attached |\n| --- | --- | --- | --- | --- | --- |')
+  console.log('| Mail | Date | From | To | Subject | Attached |\n| --- | --- | --- | --- | --- | --- |')
   for (const { name, date, from, to, subject, attachments } of sorted.slice(0, MOST)) {
     const cells = [
       name,

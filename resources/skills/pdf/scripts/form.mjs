@@ -1,9 +1,11 @@
 /** Lists the fields of a PDF form and fills them in. */
 import { readFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import { drawFields } from './draw-fields.mjs'
+import { createLabelReader } from './field-labels.mjs'
+import { openPdf } from './pdf-file.mjs'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 import {
-  PDFBool,
   PDFCheckBox,
   PDFDocument,
   PDFDropdown,
@@ -15,45 +17,53 @@ import {
 } from './shared/pdf-lib.mjs'
 
 const USAGE = `Usage: node form.mjs FORM.pdf                                      its fields and what stands in them
-       node form.mjs FORM.pdf VALUES.json --out "Filled in.pdf"    VALUES.json: { "name of a field": "text", "a box": true }`
+       node form.mjs FORM.pdf VALUES.json --out "Filled in.pdf"    VALUES.json: { "name of a field": "text", "a box": true }
+  [--fonts FOLDER]   where the system has no Chinese letters`
 
-run(USAGE, { names: ['FORM.pdf'], options: { out: { type: 'string' } } }, async (options, [path, list]) => {
-  const pdf = await open(path)
-  const form = pdf.getForm()
-  const fields = new Map(
-    form.getFields().flatMap((field) => {
-      const kind = kindOf(field)
-      return kind ? [[field.getName(), { field, kind }]] : []
-    }),
-  )
-  if (!fields.size) {
-    throw new Refusal(
-      `${path} has no fields to fill in. Write its text anew with create.mjs, or tell the user that it must be filled in by hand.`,
+run(
+  USAGE,
+  { names: ['FORM.pdf'], options: { out: { type: 'string' }, fonts: { type: 'string' } } },
+  async (options, [path, list]) => {
+    const pdf = await open(path)
+    const form = pdf.getForm()
+    const fields = new Map(
+      form.getFields().flatMap((field) => {
+        const kind = kindOf(field)
+        return kind ? [[field.getName(), { field, kind }]] : []
+      }),
     )
-  }
-  if (!list) {
-    const described = [...fields].map(([name, each]) => [name, describe(each)])
-    return console.log(JSON.stringify(Object.fromEntries(described), null, 2))
-  }
-  const out = needOutput(options.out, 'Filled in.pdf')
-  refuseToReplace(out, options.replace)
-  const strange = []
-  for (const [name, value] of Object.entries(await readJson(resolve(list)))) {
-    const known = fields.get(name)
-    if (!known)
-      throw new Refusal(`The form has no field "${name}". Its fields: ${[...fields.keys()].join(', ')}.`)
-    fillIn(name, known, value)
-    if (typeof value === 'string' && !WESTERN.test(value)) strange.push(known.field)
-  }
-  form.deleteXFA()
-  form.updateFieldAppearances()
-  // Its own fonts lack these letters: whoever shows the file draws them.
-  for (const field of strange)
-    for (const place of field.acroField.getWidgets()) place.dict.delete(PDFName.of('AP'))
-  if (strange.length) form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
-  await writeResult(out, await pdf.save({ updateFieldAppearances: false }), options.replace)
-  console.log(`Written: ${out}`)
-})
+    if (!fields.size) {
+      throw new Refusal(
+        `${path} has no fields to fill in. Write its text anew with create.mjs, or tell the user that it must be filled in by hand.`,
+      )
+    }
+    if (!list) {
+      const readLabel = createLabelReader(await openPdf(path))
+      const described = [...fields].map(([name, each]) => [
+        name,
+        describe(each, findLabel(pdf, each, readLabel)),
+      ])
+      return console.log(JSON.stringify(Object.fromEntries(described), null, 2))
+    }
+    const out = needOutput(options.out, 'Filled in.pdf')
+    refuseToReplace(out, options.replace)
+    const strange = []
+    for (const [name, value] of Object.entries(await readJson(resolve(list)))) {
+      const known = fields.get(name)
+      if (!known)
+        throw new Refusal(`The form has no field "${name}". Its fields: ${[...fields.keys()].join(', ')}.`)
+      fillIn(name, known, value)
+      if (typeof value === 'string' && !WESTERN.test(value)) strange.push(known.field)
+    }
+    form.deleteXFA()
+    form.updateFieldAppearances()
+    // Else whoever shows the file draws all anew, with fonts that lack letters.
+    form.acroForm.dict.delete(PDFName.of('NeedAppearances'))
+    if (strange.length) await drawFields(pdf, strange, options.fonts)
+    await writeResult(out, await pdf.save({ updateFieldAppearances: false }), options.replace)
+    console.log(`Written: ${out}`)
+  },
+)
 
 /** The letters that every PDF program can draw without a font in the file. */
 const WESTERN = /^[\s\x20-\x7e\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]*$/
@@ -61,7 +71,10 @@ const WESTERN = /^[\s\x20-\x7e\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’�
 async function open(path) {
   const bytes = await readFile(path)
   try {
-    return await PDFDocument.load(bytes, { preserveXFA: true })
+    const pdf = await PDFDocument.load(bytes, { preserveXFA: true })
+    // Fails where the list of contents is missing.
+    pdf.getForm()
+    return pdf
   } catch (error) {
     const advice = 'Ask the user to open it and to save or print it as a new PDF'
     throw new Refusal(
@@ -91,7 +104,21 @@ function readValue({ field, kind }) {
   return Array.isArray(selected) ? selected.join(', ') : (selected ?? '')
 }
 
-function describe({ field, kind }) {
+function findLabel(pdf, { field, kind }, readLabel) {
+  const [place] = field.acroField.getWidgets()
+  if (!place) return ''
+  const isHere = (page) => {
+    const notes = page.node.Annots()
+    return notes?.asArray().some((each) => pdf.context.lookup(each) === place.dict)
+  }
+  return readLabel(
+    pdf.getPages().findIndex(isHere),
+    place.getRectangle(),
+    kind === 'box' || kind === 'one of',
+  )
+}
+
+function describe({ field, kind }, label) {
   const hint = field.acroField.dict.lookup(PDFName.of('TU'))?.decodeText?.()
   const most = kind === 'text' ? field.getMaxLength() : undefined
   return {
@@ -100,6 +127,7 @@ function describe({ field, kind }) {
     ...(field.getOptions && { choices: field.getOptions() }),
     ...(most && { most }),
     ...(hint && { hint }),
+    ...(label && { beside: label }),
   }
 }
 

@@ -13,7 +13,8 @@ const multiply = ([a, b, c, d, e, f], [g, h, i, j, k, l]) => [
 ]
 const START = [1, 0, 0, 1, 0, 0]
 
-export function readPageText(pdf, page, { isSorted = false } = {}) {
+/** What is printed on it, each with its place. */
+export function readPieces(pdf, page) {
   const { get, unpack } = pdf
   const contents = [get(page.dict.get('Contents'))]
     .flat()
@@ -24,6 +25,12 @@ export function readPageText(pdf, page, { isSorted = false } = {}) {
   )
   const pieces = []
   run(pdf, bytes, get(page.dict.get('Resources')) ?? new Map(), START, pieces, 0)
+  return pieces
+}
+
+export function readPageText(pdf, page, { isSorted = false } = {}) {
+  const { get } = pdf
+  const pieces = readPieces(pdf, page)
   const own = pieces.length
   for (const note of get(page.dict.get('Annots')) ?? []) readAnnotation(pdf, get(note), pieces)
   // On a page that is shown turned, lines run across as it is read.

@@ -1,5 +1,5 @@
 /** A Markdown text as a page that is made to be printed. */
-import { parseMarkdown, plainText } from './shared/markdown.mjs'
+import { isFigure, parseMarkdown, plainText } from './shared/markdown.mjs'
 
 const LOOKS = `
   body { font: 10.5pt/1.5 'Segoe UI', 'Helvetica Neue', 'Noto Sans', 'Noto Sans CJK SC', 'Microsoft YaHei', 'PingFang SC', sans-serif; color: #262b33; margin: 0 }
@@ -22,9 +22,6 @@ export function toPage(text, name) {
   const title = blocks.find(({ type }) => type === 'heading')
   return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title ? plainText(title.content) : name)}</title><style>${LOOKS}</style></head><body>${blocks.map(writeBlock).join('\n')}${writeNotes(blocks)}</body></html>`
 }
-
-/** "24.66 €" stands in one line. */
-const isFigure = (cell) => /^[^\p{L}]{0,3}\d[\d\s.,'-]*\s?\S{0,4}$/u.test(plainText(cell))
 
 /** An address of a web page has no blanks at which it could end a line. */
 const letBreak = (html) => html.replace(/[^\s<>]{30,}/g, (word) => word.replace(/&\w+;|[/?=._-]/g, '$&<wbr>'))

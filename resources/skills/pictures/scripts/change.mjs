@@ -1,9 +1,10 @@
 /** Makes pictures smaller, cuts them, turns them, and changes their format. */
 import { basename, extname, join, resolve } from 'node:path'
+import { listPictures, tellLeftOut } from './list-pictures.mjs'
 import { withBrowser } from './shared/browser.mjs'
 import { needOutput, Refusal, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 
-const USAGE = `Usage: node change.mjs PICTURE --out NEW.jpg          or several pictures --out FOLDER
+const USAGE = `Usage: node change.mjs PICTURE --out NEW.jpg          or several pictures, or a folder of them, --out FOLDER
   [--width 1200] [--height 800]   at most so large; never larger than it was
   [--fill 1080x1080]              exactly so large, cut where it does not fit
   [--crop 10,20,300,200]          only this part: left, top, width and height in pixels
@@ -24,9 +25,15 @@ run(
       ]),
     ),
   },
-  async (options, paths) => {
-    const out = needOutput(options.out, paths.length > 1 ? 'small pictures' : 'New.jpg')
-    const isFolder = paths.length > 1 || !extname(out)
+  async (options, places) => {
+    const paths = (await Promise.all(places.map((place) => listPictures(place)))).flat()
+    if (!paths.length) {
+      await tellLeftOut(places)
+      throw new Refusal(`There are no pictures in ${places.join(', ')} that can be opened.`)
+    }
+    const isMany = paths.length > 1 || paths[0] !== places[0]
+    const out = needOutput(options.out, isMany ? 'small pictures' : 'New.jpg')
+    const isFolder = isMany || !extname(out)
     const wanted = readWishes(options)
     const plans = paths.map((path) => {
       const ending = options.format ?? ((isFolder ? '' : extname(out).slice(1)) || extname(path).slice(1))
@@ -64,6 +71,7 @@ run(
           console.log('It cannot be made so small without being spoilt.')
       }
     })
+    await tellLeftOut(places)
   },
 )
 

@@ -1,13 +1,16 @@
 /** Says of pictures how large they are, and what the camera wrote into them. */
-import { readdir, readFile, stat } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { readFile } from 'node:fs/promises'
+import { CLOSED, listPictures, SHOWN } from './list-pictures.mjs'
 import { run } from './shared/command-line.mjs'
 import { measure } from './shared/picture-file.mjs'
 
 const USAGE = 'Usage: node info.mjs PICTURE … or FOLDER'
 
+/** Also those that cannot be opened here, but say when and where they were taken. */
+const PHOTOS = new Set([...SHOWN, ...CLOSED])
+
 run(USAGE, { names: ['PICTURE or FOLDER'] }, async (_, places) => {
-  const paths = (await Promise.all(places.map(listPictures))).flat()
+  const paths = (await Promise.all(places.map((place) => listPictures(place, PHOTOS)))).flat()
   console.log('| File | Pixels | kB | Taken | Camera | Place |\n| --- | --- | --- | --- | --- | --- |')
   for (const path of paths) {
     const bytes = await readFile(path)
@@ -24,14 +27,6 @@ run(USAGE, { names: ['PICTURE or FOLDER'] }, async (_, places) => {
     console.log(`| ${cells.map((cell) => cell ?? '').join(' | ')} |`)
   }
 })
-
-async function listPictures(place) {
-  if (!(await stat(place)).isDirectory()) return [place]
-  const names = (await readdir(place)).filter((name) =>
-    /^\.(?:png|jpe?g|gif|webp|heic|tiff?|avif)$/i.test(extname(name)),
-  )
-  return names.toSorted().map((name) => join(place, name))
-}
 
 /** The notes of a camera are a list of numbered fields behind the word "Exif". */
 function readCamera(bytes) {

@@ -1,13 +1,12 @@
 /** Puts many pictures onto one, small and numbered, so that all of them can be looked at at once. */
-import { readdir, stat } from 'node:fs/promises'
-import { basename, extname, join, resolve } from 'node:path'
+import { basename, resolve } from 'node:path'
+import { listPictures, tellLeftOut } from './list-pictures.mjs'
 import { withBrowser } from './shared/browser.mjs'
 import { needOutput, Refusal, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 
 const USAGE = `Usage: node overview.mjs FOLDER --out overview.png      or single pictures in place of the folder
   [--from 41]   where to go on: 40 pictures have room`
 
-const SHOWN = new Set(['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg', '.bmp', '.avif', '.ico'])
 const MOST = 40
 
 run(
@@ -16,7 +15,7 @@ run(
   async (options, places) => {
     const out = needOutput(options.out, 'overview.png')
     refuseToReplace(out, options.replace)
-    const all = (await Promise.all(places.map(listPictures))).flat()
+    const all = (await Promise.all(places.map((place) => listPictures(place)))).flat()
     const first = Number(options.from ?? 1)
     const chosen = all.slice(first - 1, first - 1 + MOST)
     if (!chosen.length)
@@ -49,15 +48,8 @@ run(
     console.log(`Written: ${out}`)
     for (const [index, path] of chosen.entries())
       console.log(`${first + index}  ${places.length === 1 ? basename(path) : path}`)
+    await tellLeftOut(places)
     if (first - 1 + chosen.length < all.length)
       console.log(`${all.length} pictures in all: go on with --from ${first + chosen.length}`)
   },
 )
-
-async function listPictures(place) {
-  if (!(await stat(place)).isDirectory()) return [place]
-  const names = (await readdir(place)).filter((name) => SHOWN.has(extname(name).toLowerCase()))
-  return names
-    .toSorted((one, other) => one.localeCompare(other, 'en', { numeric: true }))
-    .map((name) => join(place, name))
-}

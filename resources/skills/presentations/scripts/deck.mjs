@@ -72,7 +72,12 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
           ? `<a:buFont typeface="+mj-lt"/><a:buAutoNum type="arabicPeriod"${number > 1 ? ` startAt="${number}"` : ''}/>`
           : ''
         const depth = Math.min(4, Math.max(0, level - 1))
-        const plain = level ? '' : ' marL="0" indent="0"'
+        // Numbers need more room than dots.
+        const plain = number
+          ? ` marL="${(depth + 1) * 430_000}" indent="-430000"`
+          : level
+            ? ''
+            : ' marL="0" indent="0"'
         const none = level ? bullet : '<a:buNone/>'
         const text = isCode
           ? [{ ...content[0], code: true }]

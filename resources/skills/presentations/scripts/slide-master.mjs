@@ -86,6 +86,18 @@ const TITLE_STYLE =
 const MAP =
   'bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" accent1="accent1" accent2="accent2" accent3="accent3" accent4="accent4" accent5="accent5" accent6="accent6" hlink="hlink" folHlink="folHlink"'
 
+/** For headings, which are to fit the main colour. */
+const darken = (colour) =>
+  colour
+    .match(/../g)
+    .map((part) =>
+      Math.round(Number.parseInt(part, 16) * 0.52)
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')
+    .toUpperCase()
+
 const theme = (colour) => {
   const paint = (name, value) => `<a:${name}><a:srgbClr val="${value}"/></a:${name}>`
   const fill = '<a:solidFill><a:schemeClr val="phClr"/></a:solidFill>'
@@ -96,7 +108,7 @@ const theme = (colour) => {
   const colours = [
     ['dk1', '262B33'],
     ['lt1', 'FFFFFF'],
-    ['dk2', '1F3A5F'],
+    ['dk2', darken(colour)],
     ['lt2', 'EEF1F5'],
     ['accent1', colour],
     ['accent2', 'E07B39'],

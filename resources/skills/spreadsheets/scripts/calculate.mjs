@@ -11,7 +11,7 @@ const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
 const DEEPEST = 400
 
 /**
- * `sheets`: by their names, maps from rows to maps from columns to `{ value, formula, isChanged, isUnknown }`. Answers what
+ * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. Answers what
  * became of each formula that depends on a change or has no result yet: `{ cell, value }`, or without a value where it is unknown.
  */
 export function calculate(sheets) {
@@ -38,7 +38,7 @@ export function calculate(sheets) {
   function findResult(cell, sheet) {
     let tree
     try {
-      tree = parseFormula(cell.formula)
+      tree = parseFormula(cell.formula, cell.row)
     } catch (error) {
       if (!(error instanceof Unknown) && !(error instanceof Malformed)) throw error
     }

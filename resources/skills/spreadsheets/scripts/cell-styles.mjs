@@ -3,12 +3,12 @@ import { find, findAll, get, isNamed, parseXml, writeXml } from './shared/xml.mj
 
 const SPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 
-export const EMPTY_STYLES = `<styleSheet xmlns="${SPACE}"><fonts count="1"><font><sz val="11"/><name val="Calibri"/><family val="2"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/></cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`
+export const EMPTY_STYLES = `<styleSheet xmlns="${SPACE}"><fonts count="1"><font><sz val="11"/><name val="Calibri"/><family val="2"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0" applyAlignment="1"><alignment vertical="top"/></xf></cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`
 
 /** Words for the formats that are needed daily; anything else is a format code as in the program itself. */
 const FORMATS = {
   text: '@',
-  number: '#,##0.##',
+  number: '#,##0.00',
   integer: '#,##0',
   money: '#,##0.00',
   percent: '0.0%',
@@ -17,7 +17,7 @@ const FORMATS = {
   time: 'hh:mm',
 }
 
-/** Answers a function that gives the number of a look, on top of what an existing cell has. */
+/** `styleFor` gives the number of a look, on top of what an existing cell has; `formatOf` the code that is behind one. */
 export function createStyles(root) {
   const known = new Map()
   const add = (list, item) => {
@@ -73,7 +73,13 @@ export function createStyles(root) {
       ),
     )
 
-  return (look, base = '0') => {
+  const formatOf = (style) => {
+    const id = get(findAll(find(root, 'cellXfs'), 'xf')[Number(style ?? 0)], 'numFmtId')
+    const own = findAll(find(root, 'numFmts'), 'numFmt').find((each) => get(each, 'numFmtId') === id)
+    return get(own, 'formatCode')
+  }
+
+  const styleFor = (look, base = '0') => {
     const wanted = Object.entries(look).filter(([, value]) => value !== undefined)
     if (!wanted.length) return base
     const key = `${base} ${JSON.stringify(wanted)}`
@@ -92,14 +98,14 @@ export function createStyles(root) {
       set('fontId', fontId(get(xf, 'fontId'), look))
     if (look.fill) set('fillId', fillId(look.fill))
     if (look.line) set('borderId', borderId())
-    if (look.align || look.wrap) {
+    if (look.align || look.wrap || look.indent) {
       const alignment = find(xf, 'alignment')?.attributes ?? {}
       xf.children = xf.children.filter((child) => !isNamed(child, 'alignment'))
       const added = {
-        vertical: 'top',
         ...alignment,
         ...(look.align && { horizontal: look.align }),
-        ...(look.wrap && { wrapText: '1' }),
+        ...(look.wrap && { vertical: 'top', wrapText: '1' }),
+        ...(look.indent && { indent: '1' }),
       }
       xf.children.unshift({ name: 'alignment', attributes: added, children: [] })
       xf.attributes.applyAlignment = '1'
@@ -110,6 +116,8 @@ export function createStyles(root) {
     known.set(key, id)
     return id
   }
+
+  return { styleFor, formatOf }
 }
 
 const toColour = (colour) => `FF${colour.replace('#', '').toUpperCase().padStart(6, '0')}`

@@ -40,7 +40,9 @@ run(
 /** A column is one of numbers when all that stands in it are numbers: half of them as texts could not be added up. */
 function toSheet(source, text) {
   const separator = guessSeparator(text)
-  const [heads = [], ...rows] = parseCsv(text, separator)
+  const [heads = [], ...written] = parseCsv(text, separator)
+  const units = heads.map((_, column) => findUnit(written.map((row) => row[column] ?? '')))
+  const rows = written.map((row) => row.map((text, column) => (units[column] ? readUnit(text).figure : text)))
   const readNumber = createNumberReader(rows, separator)
   const isFigures = heads.map((_, column) =>
     rows.every((row) => !row[column] || readNumber(row[column], column) !== undefined),
@@ -59,15 +61,36 @@ function toSheet(source, text) {
         .replace(/[\\/?*[\]:']/g, ' ')
         .slice(0, 31)
         .trim() || 'Data',
-    columns: heads.map((title, column) => ({ title, format: isFigures[column] ? undefined : 'text' })),
-    rows: rows
+    columns: heads.map((title, column) => ({
+      title,
+      format: isFigures[column] ? units[column]?.format : 'text',
+    })),
+    rows: written
       .filter((row) => row.some(Boolean))
       .map((row) =>
-        row.map((text, column) =>
-          text === '' ? null : isFigures[column] ? readNumber(text, column) : toCell(text),
-        ),
+        row.map((text, column) => {
+          if (text === '') return null
+          if (!isFigures[column]) return toCell(text)
+          const figure = units[column] ? readUnit(text).figure : text
+          return readNumber(figure, column) / (units[column]?.format === 'percent' ? 100 : 1)
+        }),
       ),
   }
+}
+
+/** "249,00 €" is a figure that is shown with its unit. */
+const readUnit = (text) =>
+  /^(?<before>[€$£¥￥]?)\s*(?<figure>[-+]?\d[\d.,]*)\s*(?<after>[%€$£¥元]?)$/.exec(text.trim())?.groups ?? {
+    figure: text,
+  }
+
+/** The one that all of a column have: different ones cannot be added up. */
+function findUnit(texts) {
+  const [first, ...others] = texts.filter(Boolean).map(readUnit)
+  const { before, after } = first ?? {}
+  if (!before === !after || others.some((each) => each.before !== before || each.after !== after))
+    return undefined
+  return { format: after === '%' ? 'percent' : before ? `"${before}"#,##0.00` : `#,##0.00 "${after}"` }
 }
 
 /** What a file from elsewhere says is never a formula here. */

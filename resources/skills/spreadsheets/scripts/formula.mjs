@@ -107,7 +107,8 @@ const STRENGTH = {
   '^': 6,
 }
 
-export function parseFormula(formula) {
+/** `row`: in which it stands. */
+export function parseFormula(formula, row) {
   const list = [...tokens(formula.replace(/^=/, ''))].filter(({ groups }) => groups.space === undefined)
   // Lists in braces, columns of tables and references to other files are right and not read here.
   const isForeign = list.some(({ groups }) => /^[{}[\]!:@#]$/.test(groups.sign ?? ''))
@@ -157,7 +158,10 @@ export function parseFormula(formula) {
     const range = area ?? cell ?? columns ?? lines
     if (range) {
       const sheet = readSheet(found[0].slice(0, found[0].length - range.length))
-      return { type: 'range', sheet, ...readRange(range) }
+      const start = { type: 'range', sheet, ...readRange(range) }
+      if (!cell || !isSign(':')) return start
+      place += 1
+      return spanTo(start, prefix()) ?? stop()
     }
     if (!name) stop()
     if (!isSign('(')) {
@@ -172,12 +176,22 @@ export function parseFormula(formula) {
       else break
     }
     take(')')
+    if (name.toUpperCase() === 'ROW' && !args.length && row) return { type: 'value', value: row }
     return { type: 'call', name: name.toUpperCase().replace(/^_XLFN\.(?:_XLWS\.)?/, ''), args }
   }
 
   const tree = expression()
   if (place < list.length) stop()
   return tree
+}
+
+/** "B2:INDEX(B:B,ROW()-1)" ends in the row above the formula, also once others have been inserted there. */
+function spanTo(start, { type, name, args = [] }) {
+  const [column, line] = args
+  const isAbove = line?.sign === '-' && line.left.type === 'value' && line.right.type === 'value'
+  if (type !== 'call' || name !== 'INDEX' || args.length !== 2 || column.type !== 'range' || !isAbove)
+    return undefined
+  return { ...start, right: column.left, bottom: Math.max(start.top, line.left.value - line.right.value) }
 }
 
 /** Functions from after 2007 stand in files with a mark; without it the program does not know them. */

@@ -3,6 +3,7 @@
 import { calculate, readError } from './calculate.mjs'
 import { createStyles, EMPTY_STYLES } from './cell-styles.mjs'
 import { drawChart } from './chart.mjs'
+import { measureColumns } from './column-widths.mjs'
 import { Malformed, moveFormula, parseFormula, toStored, Unknown } from './formula.mjs'
 import { insertRows } from './insert-rows.mjs'
 import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
@@ -16,6 +17,14 @@ const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relatio
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
 const element = (name, attributes = {}, children = []) => ({ name, attributes, children })
+
+const TOTALS = {
+  sum: { name: 'SUM', english: 'Total', chinese: '合计' },
+  average: { name: 'AVERAGE', english: 'Average', chinese: '平均' },
+  count: { name: 'COUNTA', english: 'Count', chinese: '数量' },
+  min: { name: 'MIN', english: 'Lowest', chinese: '最小' },
+  max: { name: 'MAX', english: 'Highest', chinese: '最大' },
+}
 
 export const newWorkbook = () =>
   newOffice('xl/workbook.xml', {
@@ -35,13 +44,16 @@ export function createWriter(office) {
     return name
   }
   const book = plain(office.tree(office.main))
-  const styleFor = createStyles(plain(office.tree(part('styles', 'xl/styles.xml', EMPTY_STYLES))))
+  const { styleFor, formatOf } = createStyles(
+    plain(office.tree(part('styles', 'xl/styles.xml', EMPTY_STYLES))),
+  )
   const strings = plain(office.tree(part('sharedStrings', 'xl/sharedStrings.xml', `<sst xmlns="${SPACE}"/>`)))
   const starts1904 = ['1', 'true'].includes(get(find(book, 'workbookPr'), 'date1904'))
   const isDate = createDateTest(office)
   const numbers = new Map()
   const texts = findAll(strings, 'si').map(readString)
   const changed = new Set()
+  const unmeasured = []
   const sheets = new Map(
     openSheets(office).map(({ name, part }) => [
       name,
@@ -161,18 +173,23 @@ export function createWriter(office) {
 
     const heads = columns.map((column) => (typeof column === 'string' ? { title: column } : column))
     const hasHeads = heads.some(({ title }) => title !== undefined)
-    const looks = heads.map(({ format, align, wrap }) => ({ format, align, wrap }))
+    const isFigure = heads.map(({ format, formula }, index) =>
+      format ? format !== 'text' : formula || rows.some((row) => typeof row[index] === 'number'),
+    )
+    const looks = heads.map(({ format, align, wrap }, index) => {
+      // Figures end where the next column begins: a text there would touch them.
+      const isBeside = !isFigure[index] && isFigure[index - 1] && (align ?? 'left') === 'left'
+      return { format, wrap, ...(isBeside ? { align: 'left', indent: true } : { align }) }
+    })
     if (hasHeads) {
-      for (const [index, { title, format, formula }] of heads.entries()) {
-        const isFigure = format
-          ? format !== 'text'
-          : formula || rows.some((row) => typeof row[index] === 'number')
+      for (const [index, { title }] of heads.entries()) {
         const look = {
           bold: true,
           fill: 'E8EDF3',
           wrap: true,
           format: 'text',
-          align: isFigure ? 'right' : 'left',
+          align: isFigure[index] ? 'right' : 'left',
+          indent: looks[index].indent,
         }
         setCell(sheet, 1, index + 1, String(title ?? ''), look)
       }
@@ -188,48 +205,73 @@ export function createWriter(office) {
       }
     }
     const last = first + rows.length - 1
-    if (heads.some(({ total }) => total) && rows.length) addTotals(sheet, heads, first, last)
+    if (heads.some(({ total }) => total) && rows.length) addTotals(sheet, heads, looks, first, last)
     const width = Math.max(heads.length, ...rows.slice(0, 1000).map((row) => row.length))
     shape(sheet, {
       heads,
-      rows,
       width,
       last,
       isFrozen: freeze ?? hasHeads,
-      hasFilter: filter ?? (hasHeads && rows.length > 1),
+      // Its buttons lie over the headings of figures, and a short table is seen whole.
+      hasFilter: filter ?? (hasHeads && rows.length > 15),
     })
-    const isWide = width > 7
+    const isWide = width > 7 || chart
     sheet.root.children.push(
-      element('pageSetup', { fitToHeight: '0', orientation: isWide ? 'landscape' : 'portrait' }),
+      element('pageSetup', {
+        paperSize: '9',
+        fitToHeight: '0',
+        orientation: isWide ? 'landscape' : 'portrait',
+      }),
     )
     if (chart) drawChart(office, sheet, { ...chart, first, last, hasHeads })
     return sheet
   }
 
-  function addTotals(sheet, heads, first, last) {
-    const names = { sum: 'SUM', average: 'AVERAGE', count: 'COUNTA', min: 'MIN', max: 'MAX' }
-    for (const [index, { total, format, align }] of heads.entries()) {
-      const letter = toLetters(index + 1)
-      const look = { bold: true, line: true, format, align }
-      if (total && !names[total])
-        throw new Refusal(`"total" can be ${Object.keys(names).join(', ')}, but not "${total}".`)
-      if (total)
-        setCell(sheet, last + 1, index + 1, `=${names[total]}(${letter}${first}:${letter}${last})`, look)
-      else setCell(sheet, last + 1, index + 1, index ? null : 'Total', { bold: true, line: true })
+  /** One row for each kind: an average is no total. */
+  function addTotals(sheet, heads, looks, first, last) {
+    const [{ total: label }] = heads
+    const isNamed = label && !TOTALS[label] && label !== 'formula'
+    const wrong = heads.find(({ total }, index) => index && total && !TOTALS[total] && total !== 'formula')
+    if (wrong)
+      throw new Refusal(
+        `"total" can be ${Object.keys(TOTALS).join(', ')} or formula, but not "${wrong.total}".`,
+      )
+    const kinds = [
+      ...new Set(
+        heads.map(({ total }) => (total === 'formula' ? 'sum' : total)).filter((kind) => TOTALS[kind]),
+      ),
+    ].toSorted((one, other) => (other === 'sum') - (one === 'sum'))
+    const isChinese = heads.some((head) => /\p{Script=Han}/u.test(head.title ?? ''))
+    for (const [place, kind] of kinds.entries()) {
+      const { name, english, chinese } = TOTALS[kind]
+      const row = last + 1 + place
+      for (const [index, { total, formula }] of heads.entries()) {
+        const letter = toLetters(index + 1)
+        const isOwn = total === kind || (total === 'formula' && kind === 'sum')
+        const format = kind === 'count' ? 'integer' : looks[index].format
+        const look = {
+          ...looks[index],
+          format: kind === 'average' && format === 'integer' ? 'number' : format,
+          bold: true,
+          ...(!place && { line: true }),
+        }
+        if (isOwn && total === 'formula') setCell(sheet, row, index + 1, formula, look)
+        else if (isOwn) {
+          // It also counts a row that somebody inserts right above it.
+          const end = `INDEX(${letter}:${letter},ROW()-${place + 1})`
+          setCell(sheet, row, index + 1, `=${name}(${letter}${first}:${end})`, look)
+        } else if (index) setCell(sheet, row, index + 1, null, look)
+        else
+          setCell(sheet, row, 1, isNamed && !place ? label : isChinese ? chinese : english, {
+            ...look,
+            format: 'text',
+            align: 'left',
+          })
+      }
     }
   }
 
-  function shape(sheet, { heads, rows, width, last, isFrozen, hasFilter }) {
-    const sizes = Array.from({ length: width }, (_, index) => {
-      const cells = [
-        heads[index]?.title,
-        ...rows.slice(0, 1000).map((row) => row[index]?.value ?? row[index]),
-      ]
-      const lengths = cells.map((cell) =>
-        String(cell ?? '').startsWith('=') ? 10 : countWidth(String(cell ?? '')),
-      )
-      return heads[index]?.width ?? Math.min(60, Math.max(10, ...lengths.map((length) => length + 3)))
-    })
+  function shape(sheet, { heads, width, last, isFrozen, hasFilter }) {
     const before = []
     const view = element('sheetView', { workbookViewId: '0', ...(sheets.size === 1 && { tabSelected: '1' }) })
     if (isFrozen)
@@ -238,15 +280,12 @@ export function createWriter(office) {
       )
     before.push(element('sheetViews', {}, [view]))
     if (width) {
-      const columns = sizes.map((size, index) =>
-        element('col', {
-          min: String(index + 1),
-          max: String(index + 1),
-          width: String(size),
-          customWidth: '1',
-        }),
+      const columns = Array.from({ length: width }, (_, index) =>
+        element('col', { min: String(index + 1), max: String(index + 1), customWidth: '1' }),
       )
       before.push(element('cols', {}, columns))
+      // Once all is calculated.
+      unmeasured.push({ sheet, columns, widths: heads.map((head) => head.width) })
     }
     // On paper all columns are on one page.
     sheet.root.children.unshift(
@@ -329,6 +368,7 @@ export function createWriter(office) {
             const { value = null, formula, isError, isUnknown } = found ?? {}
             const text = formula && (get(formula, 't') === 'array' ? '{}' : textOf(formula))
             const entry = {
+              row: Number(get(row, 'r')),
               value: isError ? readError(value) : value,
               formula: text,
               isChanged: changed.has(cell),
@@ -349,6 +389,14 @@ export function createWriter(office) {
       if (!('value' in result)) unknown.push(place)
       else if (result.value?.error) errors.push(`${place} ${result.value.error}`)
       writeResult(cell, result.value)
+    }
+    for (const { sheet, columns, widths } of unmeasured) {
+      const measured = measureColumns(findAll(dataOf(sheet), 'row'), (cell) => ({
+        text: get(cell, 't') === 's' ? texts[Number(textOf(find(cell, 'v')))] : textOf(find(cell, 'v')),
+        format: get(cell, 't') ? undefined : formatOf(get(cell, 's')),
+      }))
+      for (const [index, column] of columns.entries())
+        column.attributes.width = String(widths[index] ?? measured.get(index + 1) ?? 10)
     }
     office.unrelate(office.main, 'calcChain')
     for (const { root } of sheets.values()) {
@@ -381,23 +429,30 @@ export function createWriter(office) {
   }
 }
 
-/** Below it may stand remarks, but not another table. */
+/** Below it may stand remarks and averages of the same rows, but not another table. */
 function findTotal(rows) {
   const countCells = (row) => findAll(row, 'c').filter((cell) => cell.children.length).length
-  const total = rows.findLastIndex(isTotal)
+  const numberOf = (row) => Number(get(row, 'r'))
+  const total = rows.findLastIndex((row) => lastCounted(row) === numberOf(row) - 1)
   const width = total > 0 ? countCells(rows[total - 1]) : 0
-  return rows.slice(total + 1).every((row) => countCells(row) <= width / 2) ? total : -1
+  return rows
+    .slice(total + 1)
+    .every((row) => countCells(row) <= width / 2 || lastCounted(row) === numberOf(rows[total]) - 1)
+    ? total
+    : -1
 }
 
-/** It adds up, counts or compares what stands above it. */
-const isTotal = (row) =>
-  findAll(row, 'c').some((cell) => {
-    const above = Number(get(row, 'r')) - 1
-    const found = /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(
-      textOf(find(cell, 'f')),
-    )
-    return found !== null && Number(found[1]) === above
-  })
+/** The last of the rows that it adds up, counts or compares, if it does. */
+function lastCounted(row) {
+  for (const cell of findAll(row, 'c')) {
+    const [, end, back] =
+      /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:(?:\$?[A-Z]+\$?(\d+)|INDEX\(\$?[A-Z]+:\$?[A-Z]+,\s*ROW\(\)-(\d+)\))\)$/i.exec(
+        textOf(find(cell, 'f')),
+      ) ?? []
+    if (end ?? back) return end ? Number(end) : Number(get(row, 'r')) - Number(back)
+  }
+  return undefined
+}
 
 function writeResult(cell, value) {
   cell.children = cell.children.filter((child) => !isNamed(child, 'v'))
@@ -424,8 +479,23 @@ function plain(root) {
   return root
 }
 
+/** Some programs leave out where a row or a cell stands if it follows the one before. */
+function nameCells(root) {
+  let row = 0
+  for (const line of findAll(find(root, 'sheetData'), 'row')) {
+    row = Number(get(line, 'r') ?? row + 1)
+    line.attributes.r ??= String(row)
+    let column = 0
+    for (const cell of findAll(line, 'c')) {
+      column = parseCell(get(cell, 'r'))?.column ?? column + 1
+      cell.attributes.r ??= `${toLetters(column)}${row}`
+    }
+  }
+}
+
 /** Formulas that were filled down are stored once, with the first cell. Each gets its own, so that any can be changed. */
 function expand(root) {
+  nameCells(root)
   const shared = new Map()
   for (const row of findAll(find(root, 'sheetData'), 'row')) {
     for (const cell of findAll(row, 'c')) {
@@ -461,5 +531,3 @@ function checkFormula(text, place) {
     if (!(error instanceof Unknown)) throw error
   }
 }
-
-export const countWidth = (text) => text.length + (text.match(/[\u2e80-\uffef]/g)?.length ?? 0)

@@ -1,7 +1,7 @@
 /** Shows what has changed from one version of a text to another. */
 import { extname, resolve } from 'node:path'
-import { findDifference } from './difference.mjs'
 import { readText, run, writeResult } from './shared/command-line.mjs'
+import { findDifference } from './shared/difference.mjs'
 import { openOffice } from './shared/office-file.mjs'
 import { readWord } from './shared/word-reader.mjs'
 

@@ -1,9 +1,10 @@
 /** Makes a Word document of a Markdown text, by itself or in the looks of a template. */
 import { dirname, resolve } from 'node:path'
 import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
-import { parseMarkdown, plainText } from './shared/markdown.mjs'
+import { isFigure, parseMarkdown, plainText } from './shared/markdown.mjs'
 import { openOffice } from './shared/office-file.mjs'
 import { readPicture } from './shared/picture-file.mjs'
+import { countWidth } from './shared/text-width.mjs'
 import { escapeXml, find, findAll, get, isNamed, parseXml, textOf } from './shared/xml.mjs'
 import { emptyPart, newDocument, partType, STYLES } from './word-styles.mjs'
 
@@ -95,6 +96,8 @@ function place(body, text) {
 function createWriter(office, body, folder) {
   const main = office.main
   const pictures = new Map()
+  /** By the headings that the table of contents leads to. */
+  const marks = new Map()
   const width = measureLine(findAll(body, 'sectPr').at(-1))
   let numbers = 0
 
@@ -166,8 +169,12 @@ function createWriter(office, body, folder) {
     return `<w:r>${RAISED}<w:footnoteReference w:id="${id}"/></w:r>`
   }
 
-  const paragraph = (content, { style: name, settings = '' } = {}) =>
-    `<w:p><w:pPr>${name ? `<w:pStyle w:val="${style(name)}"/>` : ''}${settings}</w:pPr>${pieces(content)}</w:p>`
+  const paragraph = (content, { style: name, settings = '', mark } = {}) => {
+    const [start, end] = mark
+      ? [`<w:bookmarkStart w:id="${mark}" w:name="${markName(mark)}"/>`, `<w:bookmarkEnd w:id="${mark}"/>`]
+      : ['', '']
+    return `<w:p><w:pPr>${name ? `<w:pStyle w:val="${style(name)}"/>` : ''}${settings}</w:pPr>${start}${pieces(content)}${end}</w:p>`
+  }
 
   /** Pictures are files, which the rest of the text need not wait for. */
   const load = async (content) => {
@@ -234,7 +241,10 @@ function createWriter(office, body, folder) {
   }
 
   async function table({ sides, rows }) {
-    for (const cell of rows.flat()) await load(cell)
+    for (const cell of rows.flat()) {
+      await load(cell)
+      if (isFigure(cell)) for (const part of cell) part.text = part.text?.replaceAll(' ', '\u00a0')
+    }
     const texts = sides.map((_, column) => rows.map((row) => plainText(row[column])))
     const { widths, size } = divideWidth(texts, width)
     const cells = (row, isHead) =>
@@ -259,7 +269,10 @@ function createWriter(office, body, folder) {
     switch (each.type) {
       case 'heading':
         await load(each.content)
-        return paragraph(each.content, { style: `heading ${Math.max(1, each.level - shift)}` })
+        return paragraph(each.content, {
+          style: `heading ${Math.max(1, each.level - shift)}`,
+          mark: marks.get(each),
+        })
       case 'paragraph':
         await load(each.content)
         return paragraph(each.content, { style: name, settings })
@@ -288,14 +301,18 @@ function createWriter(office, body, folder) {
     const field = (kind) =>
       `<w:r><w:fldChar w:fldCharType="${kind}"${kind === 'begin' ? ' w:dirty="true"' : ''}/></w:r>`
     const begin = `${field('begin')}<w:r><w:instrText xml:space="preserve"> TOC \\o "1-3" \\h \\z \\u </w:instrText></w:r>${field('separate')}`
-    const lines = headings.map(({ level, content }, index) => {
-      const text = `<w:r><w:t xml:space="preserve">${escapeXml(plainText(content))}</w:t></w:r>`
-      const name = style(`toc ${Math.min(3, Math.max(1, level - shift))}`)
-      return `<w:p><w:pPr><w:pStyle w:val="${name}"/></w:pPr>${index ? '' : begin}${text}${index === headings.length - 1 ? field('end') : ''}</w:p>`
+    const lines = headings.map((heading, index) => {
+      marks.set(heading, FIRST_MARK + index)
+      const text = `<w:r><w:t xml:space="preserve">${escapeXml(plainText(heading.content))}</w:t></w:r>`
+      const name = style(`toc ${Math.min(3, Math.max(1, heading.level - shift))}`)
+      const link = `<w:hyperlink w:anchor="${markName(FIRST_MARK + index)}">${text}</w:hyperlink>`
+      return `<w:p><w:pPr><w:pStyle w:val="${name}"/></w:pPr>${index ? '' : begin}${link}</w:p>`
     })
     const isChinese = headings.some(({ content }) => /[\u4e00-\u9fff]/.test(plainText(content)))
     return headings.length
-      ? paragraph([{ text: isChinese ? '目录' : 'Contents' }], { style: 'toc heading' }) + lines.join('')
+      ? paragraph([{ text: isChinese ? '目录' : 'Contents' }], { style: 'toc heading' }) +
+          lines.join('') +
+          `<w:p>${field('end')}</w:p>`
       : ''
   }
 
@@ -324,6 +341,10 @@ function createWriter(office, body, folder) {
   return { paragraph, blocks, contents, margins }
 }
 
+/** A template may have some of its own. */
+const FIRST_MARK = 90_000
+const markName = (mark) => `_Toc${mark}`
+
 const SIZES = [undefined, 10, 9, 8, 7]
 const BODY_SIZE = 11
 /** Of the height of the letters, on average, and what is free at both sides of a cell. */
@@ -334,9 +355,12 @@ const CELL_MARGINS = 230
 /** Only what nobody writes by hand is longer, such as an address: that may be broken. */
 const LONGEST_WORD = 26
 
-/** An M is wider than most. */
-const measure = (word) => countWidth(word) + (word.match(/[MWmw@%]/g)?.length ?? 0) * 0.6
-const longestWord = (texts) => Math.max(0, ...texts.flatMap((text) => text.split(/\s/)).map(measure))
+/** An M is wider than most, a comma narrower. */
+const measure = (word) =>
+  countWidth(word) +
+  (word.match(/[MWmw@%]/g)?.length ?? 0) * 0.6 -
+  (word.match(/[.,:;'ijl\u00a0]/g)?.length ?? 0) * 0.4
+const longestWord = (texts) => Math.max(0, ...texts.flatMap((text) => text.split(/[^\S\u00a0]/)).map(measure))
 
 /** Each column has room for its longest word, if need be in smaller letters; the rest goes to those with long texts. */
 function divideWidth(columns, width) {
@@ -365,9 +389,4 @@ function divideWidth(columns, width) {
 function measureLine(section) {
   const number = (element, name, otherwise) => Number(get(find(section, element), name) ?? otherwise)
   return number('pgSz', 'w', 11906) - number('pgMar', 'left', 1440) - number('pgMar', 'right', 1440)
-}
-
-/** Chinese signs are twice as wide. */
-function countWidth(text) {
-  return text.length + (text.match(/[\u2e80-\uffef]/g)?.length ?? 0)
 }

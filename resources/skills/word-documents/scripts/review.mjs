@@ -1,6 +1,7 @@
 /** Puts comments and tracked changes into a Word document, as a colleague would who reviews it. */
 import { resolve } from 'node:path'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
+import { asTyped } from './shared/find-words.mjs'
 import { openOffice } from './shared/office-file.mjs'
 import { find, findAll, findDeep, get, isNamed, textOf } from './shared/xml.mjs'
 import { emptyPart, partType } from './word-styles.mjs'
@@ -47,10 +48,13 @@ function locate(root, { text, comment, change, occurrence = 1 }) {
     return { problem: `The note on "${text}" has no comment and no change.` }
   let left = occurrence
   for (const paragraph of findDeep(root, 'p')) {
-    const whole = runsOf(paragraph)
-      .map((each) => each.text)
-      .join('')
-    for (let start = whole.indexOf(text); start >= 0; start = whole.indexOf(text, start + 1)) {
+    const whole = asTyped(
+      runsOf(paragraph)
+        .map((each) => each.text)
+        .join(''),
+    )
+    const words = asTyped(text)
+    for (let start = whole.indexOf(words); start >= 0; start = whole.indexOf(words, start + 1)) {
       left -= 1
       if (!left) return { paragraph, start, end: start + text.length }
     }

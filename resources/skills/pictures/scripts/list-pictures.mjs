@@ -1,0 +1,27 @@
+/** The pictures of a folder by their names, or the one that was named. */
+import { readdir, stat } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+
+/** What the browser shows. */
+export const SHOWN = new Set(['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg', '.bmp', '.avif', '.ico'])
+
+/** What it does not, but cameras make. */
+export const CLOSED = new Set(['.heic', '.heif', '.tif', '.tiff', '.dng', '.cr2', '.cr3', '.nef', '.arw'])
+
+/** Else a folder of photos would seem to be done when some of them were not even tried. */
+export async function tellLeftOut(places) {
+  const closed = (await Promise.all(places.map((place) => listPictures(place, CLOSED)))).flat()
+  const left = closed.filter((path) => !places.includes(path)).map((path) => basename(path))
+  if (left.length)
+    console.log(
+      `Left out, because photos in HEIC, RAW or TIFF must be exported as JPEG first: ${left.slice(0, 10).join(', ')}${left.length > 10 ? ` and ${left.length - 10} more` : ''}`,
+    )
+}
+
+export async function listPictures(place, endings = SHOWN) {
+  if (!(await stat(place)).isDirectory()) return [place]
+  const names = (await readdir(place)).filter((name) => endings.has(extname(name).toLowerCase()))
+  return names
+    .toSorted((one, other) => one.localeCompare(other, 'en', { numeric: true }))
+    .map((name) => join(place, name))
+}

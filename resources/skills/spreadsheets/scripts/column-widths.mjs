@@ -1,0 +1,33 @@
+/** How wide columns must be for what is shown in them: a number without room there becomes "###". */
+import { parseCell } from './shared/cells.mjs'
+import { countWidth } from './shared/text-width.mjs'
+import { findAll, get } from './shared/xml.mjs'
+
+const [LEAST, MOST] = [6, 60]
+/** What a program leaves free at both sides, and letters that are wider than a digit. */
+const MARGIN = 3
+const MEASURED_ROWS = 1000
+
+/** `read` gives of a cell the `text` that is stored, and the code by which it is shown if that is a number. */
+export function measureColumns(rows, read) {
+  const widths = new Map()
+  // The totals at the end have the largest numbers.
+  const measured = rows.length > MEASURED_ROWS ? [...rows.slice(0, MEASURED_ROWS), ...rows.slice(-5)] : rows
+  for (const cell of measured.flatMap((row) => findAll(row, 'c'))) {
+    const { column } = parseCell(get(cell, 'r'))
+    const width = Math.min(MOST, Math.max(LEAST, MARGIN + countShown(read(cell))))
+    widths.set(column, Math.max(width, widths.get(column) ?? 0))
+  }
+  return widths
+}
+
+function countShown({ text, format }) {
+  if (!format || format === '@' || text === '') return Math.max(...text.split('\n').map(countWidth))
+  const code = format.split(';')[0].replace(/\[[^\]]*\]|["\\]/g, '')
+  if (/[ymdhs]/i.test(code)) return code.length
+  const [figures = '', decimals = ''] = /[#0,]+(?:\.([#0]+))?/.exec(code) ?? []
+  const value = Math.abs(Number(text)) * (code.includes('%') ? 100 : 1)
+  const whole = value.toFixed(decimals.length)
+  const commas = figures.includes(',') ? Math.floor((whole.split('.')[0].length - 1) / 3) : 0
+  return whole.length + commas + (Number(text) < 0 ? 1 : 0) + countWidth(code) - figures.length
+}
