@@ -7,7 +7,10 @@ import { joinFsPath } from '../../base/ipc/fs-path.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
+import { getHome } from '../agent/prompt/agent-system.ts'
+import { askAboutEach } from './ask-about-each.ts'
 import { type ChatReach, closedToSearch, isInstruction, isOpenToChat } from './chat-reach.ts'
+import { runsLater } from './runs-later.ts'
 import { beginsAtHome, isInside, isPathInside, namesBelow, resolveToolPath } from './tool-paths.ts'
 import type { CallingBot, ToolContext } from './tool-types.ts'
 
@@ -23,6 +26,7 @@ export function needsWriteApproval(input: Record<string, unknown>, context: Tool
   const ownFolder = getOwnFolder(context)
   if (bot) return !isOpenToChat(path, { bot, workingFolder, ownFolder }, 'write')
   if (isOwnFile(path, workingFolder, ownFolder)) return 'each time'
+  if (runsLater(path, { workingFolder, home: getHome(context) })) return askAboutEach()
   if (!isInside(path, workingFolder)) return true
   // Those who write there would have them say what the next agents do, or what git runs.
   return isInstruction(path, workingFolder) && hasReadChat?.() === true
@@ -93,20 +97,25 @@ async function checkForBot(path: string, context: ToolContext, bot: CallingBot, 
 
 async function checkForWriting(path: string, context: ToolContext): Promise<string | undefined> {
   const { workingFolder } = context
-  const own = getOwnFolder(context)
+  const [own, home] = [getOwnFolder(context), getHome(context)]
   // For these the user was asked by their names.
   if (isOwnFile(path, workingFolder, own)) return undefined
   const real = (path: string) => getRealPath(path, context)
-  const [target, realOwn, realFolder] = await Promise.all([
+  const [target, realOwn, realFolder, realHome] = await Promise.all([
     real(path),
     own && real(own),
     workingFolder && real(workingFolder),
+    home && real(home),
   ])
   const leadsToOwn = isOwnFile(target, realFolder, realOwn)
-  if (leadsToOwn || (isInside(path, workingFolder) && !isInside(target, realFolder))) {
+  const leadsOut = leadsToOwn || (isInside(path, workingFolder) && !isInside(target, realFolder))
+  const leadsToRun =
+    runsLater(target, { workingFolder: realFolder, home: realHome }) &&
+    !runsLater(path, { workingFolder, home })
+  if (leadsOut || leadsToRun) {
     const asked = leadsToOwn ? `${own}${target.slice(realOwn?.length)}` : target
     throw new Error(
-      `${path} leads through a link to ${asked}, outside the working folder. To write there, use that path: the user is then asked.`,
+      `${path} leads through a link to ${asked}${leadsOut ? ', outside the working folder' : ''}. To write there, use that path: the user is then asked.`,
     )
   }
   return target

@@ -335,6 +335,34 @@ test('no agent changes a file of the application unasked, wherever it works', as
   }
 })
 
+test('whatever makes other programs run a command is asked about each time', async () => {
+  await (await import('../agent/prompt/agent-system.ts')).findSystem({})
+  const asks = (path: string, workingFolder = context.workingFolder) =>
+    registry.checkRequiresApproval('Edit', { file_path: path }, { ...context, workingFolder })
+  for (const path of ['.git/config', 'lib/.GIT./hooks/pre-commit', 'lib/HEAD', '~/.bashrc'])
+    expect([path, asks(path)]).toEqual([path, 'each time'])
+  for (const path of ['.gitignore', '.github/workflows/test.yml', '.vscode/settings.json', 'HEAD.md'])
+    expect([path, asks(path)]).toEqual([path, false])
+  // Whoever works on his whole home folder has his notes changed, and whoever has chosen his settings, these.
+  for (const path of [
+    '.bashrc',
+    '.ssh/authorized_keys',
+    '.config/autostart/x.desktop',
+    'Library/LaunchAgents/x',
+  ])
+    expect([path, asks(path, app.home)]).toEqual([path, 'each time'])
+  expect([asks('notes.md', app.home), asks('init.lua', join(app.home, '.config', 'nvim'))]).toEqual([
+    false,
+    false,
+  ])
+
+  await mkdir(file('.git'))
+  await symlink('.git', file('settings'))
+  const refusal = { error: expect.stringMatching(/through a link to .*\.git\/config\. To write there/) }
+  expect(await run('Write', { file_path: 'settings/config', content: 'x' })).toEqual(refusal)
+  expect(await run('Write', { file_path: '.git/config', content: 'x' })).toMatchObject({ success: true })
+})
+
 test('a bot reaches nothing beyond its permissions, whatever way a path takes', async () => {
   const secret = join(app.home, 'secret')
   await writeFile(secret, 'secret')

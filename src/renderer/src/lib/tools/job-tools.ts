@@ -1,14 +1,13 @@
 /** Agents make and change scheduled jobs, which the host keeps. From a bot's chat, only those that were made there. */
 import type { OrFailed } from '#shared/answers.ts'
 import type { CronJob, CronJobPatch } from '#shared/services/jobs.ts'
-import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useCronStore } from '../../stores/job-store.ts'
-import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { isOfChat } from '../jobs/maker.ts'
 import { removeJob } from '../jobs/remove-job.ts'
+import { askAboutEach } from './ask-about-each.ts'
 import { text } from './define-tool.ts'
 import { given, readChannel, readDeliveryMode, readFolder, required, TASK_FIELDS } from './job-input.ts'
 import { ownTimeZone, readWishedSchedule } from './job-schedule.ts'
@@ -28,9 +27,6 @@ function check<Answer>(answer: OrFailed<Answer>): Answer {
 }
 
 const JOB_ID = text('The job ID (e.g. "cron-abc12345")')
-
-/** Nobody is asked when a job runs: after a yes to one, the next could do what the user would refuse here and now. */
-const askAboutEach = (): ApprovalNeed => (useSettingsStore.getState().autoApprove ? true : 'each time')
 
 const cronAddHandler: ToolHandler = {
   forStrangers: 'always',
