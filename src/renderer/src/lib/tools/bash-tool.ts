@@ -8,7 +8,7 @@ import { noteTold } from './ended-commands.ts'
 import { namesOwnFolder } from './file-reach.ts'
 import { createLiveOutput } from './live-output.ts'
 import { isLikelyLongRunningCommand } from './long-running-command.ts'
-import { resolveToolPath } from './tool-paths.ts'
+import { normalizePath, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 const DEFAULT_BASH_TIMEOUT_MS = 600_000
@@ -84,7 +84,10 @@ export const bashHandler: ToolHandler = {
 }
 
 function folderOf({ cwd }: Record<string, unknown>, context: ToolContext): string | undefined {
-  return typeof cwd === 'string' && cwd.trim() ? resolveToolPath(cwd, context) : context.workingFolder
+  if (typeof cwd !== 'string' || !cwd.trim()) return context.workingFolder
+  const path = resolveToolPath(cwd, context)
+  // Who is asked reads where it leads, however often it goes back and forth.
+  return /(^|[\\/])\.\.([\\/]|$)/.test(path) ? normalizePath(path) : path
 }
 
 function readTimeout(input: unknown): number {

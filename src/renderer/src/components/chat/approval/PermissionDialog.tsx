@@ -182,7 +182,9 @@ function Question({
                 </Badge>
               )}
               {conversation && (
-                <span className="truncate">{t('permission.askedIn', { title: conversation })}</span>
+                <span className="truncate">
+                  {t('permission.askedIn', { title: showHidden(conversation) })}
+                </span>
               )}
             </p>
           )}
@@ -199,7 +201,11 @@ function Question({
             </p>
           )}
           {purpose && <p className="approval-purpose">{t('permission.purpose', { purpose })}</p>}
-          {summary && <pre className="approval-subject">{showHidden(summary)}</pre>}
+          {summary && (
+            <Subject>
+              <pre>{showHidden(summary)}</pre>
+            </Subject>
+          )}
           {workingFolder && GROUPS_OF_FOLDER.includes(group) && <ApprovalFolder {...workingFolder} />}
         </div>
       </AlertDialog.Description>
@@ -224,21 +230,43 @@ function ApprovalFolder({ path, sshConnectionId }: WorkingFolder) {
     <p className="approval-folder">
       <FolderSign sshConnectionId={sshConnectionId} />
       {machine && <b>{machine}:</b>}
-      <span className="path" title={path}>
-        <bdi>{path}</bdi>
+      <span className="path" title={showHidden(path)}>
+        <bdi>{showHidden(path)}</bdi>
       </span>
     </p>
   )
 }
 
+/** What is being decided on. Where its end is out of sight, that may be what matters. */
+function Subject({ children }: { children: ReactNode }) {
+  const { t } = useTranslation('chat')
+  const box = useRef<HTMLDivElement>(null)
+  const [hasMore, setMore] = useState(false)
+  const look = () => {
+    const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = box.current ?? {}
+    setMore(scrollHeight - scrollTop - clientHeight > 1)
+  }
+  useLayoutEffect(look, [])
+  return (
+    <>
+      <div ref={box} className="approval-subject" onScroll={look}>
+        {children}
+      </div>
+      {hasMore && <p className="approval-more">{t('permission.more')}</p>}
+    </>
+  )
+}
+
 /** Field by field: text keeps its lines, and none can look as if it were a field of its own. */
 const FullInput = ({ input }: { input: Record<string, unknown> }) => (
-  <dl className="approval-subject approval-input">
-    {Object.entries(input).map(([name, value]) => (
-      <Fragment key={name}>
-        <dt>{showHidden(name)}</dt>
-        <dd>{showHidden(typeof value === 'string' ? value : JSON.stringify(value, null, 2))}</dd>
-      </Fragment>
-    ))}
-  </dl>
+  <Subject>
+    <dl className="approval-input">
+      {Object.entries(input).map(([name, value]) => (
+        <Fragment key={name}>
+          <dt>{showHidden(name)}</dt>
+          <dd>{showHidden(typeof value === 'string' ? value : JSON.stringify(value, null, 2))}</dd>
+        </Fragment>
+      ))}
+    </dl>
+  </Subject>
 )

@@ -6,6 +6,7 @@ export const permission = {
   caution: 'Caution',
   readsOnly: 'Reads only',
   purpose: 'The agent says: “{{purpose}}”',
+  more: 'There is more below: scroll to read all of it',
   showFullInput: 'Show full input',
   rememberTool: 'Allowing holds for every call of this tool until the task ends',
   eachTime: 'Your answer is for this call alone: you are asked each time',

@@ -8,6 +8,7 @@ export const permission: typeof en.permission = {
   caution: '注意',
   readsOnly: '仅读取',
   purpose: '助手的说明：「{{purpose}}」',
+  more: '下面还有内容，滚动可看到全部',
   showFullInput: '显示完整输入',
   rememberTool: '允许后，在本次任务结束前，此工具的每次调用都不再询问',
   eachTime: '仅对本次调用有效，下次仍会询问',
