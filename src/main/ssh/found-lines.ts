@@ -23,7 +23,7 @@ export class FoundLines {
   constructor(expression: string, isOneFile: boolean) {
     this.#isOneFile = isOneFile
     this.#worker = new Worker(new URL('./matching-worker.ts', import.meta.url), { workerData: expression })
-    this.#worker.on('message', (answers: boolean[]) => this.#take(answers))
+    this.#worker.on('message', (places: number[]) => this.#take(places))
     this.#worker.on('error', this.#done.reject)
     this.#done.promise.catch(() => undefined)
   }
@@ -58,15 +58,18 @@ export class FoundLines {
     this.#next = []
   }
 
-  #take(answers: boolean[]): void {
+  #take(places: number[]): void {
     const lines = this.#underWay.shift() ?? []
-    for (const [index, line] of lines.entries()) if (answers[index] || line.isCut) this.#add(line)
+    for (const [index, line] of lines.entries()) {
+      const place = places[index] ?? -1
+      if (place >= 0 || line.isCut) this.#add(line, place)
+    }
     if (this.#isWaitedFor && !this.#underWay.length) this.#done.resolve(true)
   }
 
-  #add({ file, line, text }: GrepMatch): void {
+  #add({ file, line, text }: GrepMatch, place: number): void {
     if (this.results.length < MAX_RESULTS) {
-      this.results.push({ file: this.#isOneFile ? '' : file, line, text: takeExcerpt(text) })
+      this.results.push({ file: this.#isOneFile ? '' : file, line, text: takeExcerpt(text, place) })
       if (this.results.length === MAX_RESULTS) this.#countingEnds = performance.now() + COUNTING_MS
       return
     }

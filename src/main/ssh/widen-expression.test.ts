@@ -88,7 +88,8 @@ test('`grep` finds every line that the expression finds, and no others where let
       encoding: 'utf8',
     })
     const found = new Set([...stdout.matchAll(/^(\d+):/gm)].map(([, line]) => Number(line) - 1))
-    const matches = createLineMatcher(expression)
+    const findIn = createLineMatcher(expression)
+    const matches = (line: string) => findIn(line) >= 0
     const missed = LINES.filter((line, index) => matches(line) && !found.has(index))
     expect({ expression, missed, stderr }).toEqual({ expression, missed: [], stderr: '' })
     if (/^[\w用户]+$/.test(expression)) expect(found.size).toBe(LINES.filter(matches).length)

@@ -336,6 +336,12 @@ describe('searching', () => {
     expect('results' in answer && answer.results).toHaveLength(3)
   })
 
+  test('shows of a long line the part that matches', async () => {
+    await writeTree({ 'a.md': `  ${'Rain. '.repeat(99)}Marta was 40. ${'Snow. '.repeat(99)}` })
+    const { results } = (await search('marta was \\d+')) as { results: { text: string }[] }
+    expect(results[0]?.text).toMatch(/^….{50}Marta was 40\. .{135}$/)
+  })
+
   test.each([
     ['the start of each line', '^b$', [2]],
     ['white space within a line alone', 'a\\s*b', [3]],

@@ -31,7 +31,7 @@ const BINARY_SAMPLE = 512
 
 const { root, file, expression: source, include, closed, maxResults } = workerData as GrepTask
 const expression = new RegExp(source, 'i')
-const matches = createLineMatcher(source)
+const findIn = createLineMatcher(source)
 /** Where nothing can match a line feed or look past it, the whole text tells whether one of its lines matches. */
 const staysInLine = !/[\n^$]|\\[^bdw\W]|\(\?<?!/.test(source)
 const filter = readPathList(include)
@@ -64,10 +64,11 @@ function searchFile(name: string): void {
   let lines = 0
   // What ends the last line begins no other one.
   for (const [index, line] of text.replace(/\n$/, '').split('\n').entries()) {
-    if (!matches(line)) continue
+    const place = findIn(line)
+    if (place < 0) continue
     if (found < maxResults) {
       found++
-      post({ file: name, line: index + 1, text: takeExcerpt(line) })
+      post({ file: name, line: index + 1, text: takeExcerpt(line, place) })
     } else lines++
   }
   if (found === maxResults) countingEnds = Math.min(countingEnds, performance.now() + COUNTING_MS)

@@ -12,6 +12,7 @@ export const FOUND_TOO_MUCH =
 /** How long lines are counted that nobody sees. */
 export const COUNTING_MS = 2000
 const LONGEST_TEXT = 200
+const BEFORE_MATCH = 50
 
 export const IGNORE_DIRS = new Set(
   (
@@ -40,8 +41,15 @@ export const BINARY_EXTENSIONS = new Set(
   ).split(' '),
 )
 
-/** The cut may go through the middle of an emoji, and model servers refuse half a character. */
-export const takeExcerpt = (line: string) => line.trim().slice(0, LONGEST_TEXT).toWellFormed()
+/** The beginning of a line or, where it matches further on, as in a paragraph or a packed script, what is around that place. */
+export function takeExcerpt(line: string, place: number): string {
+  const text = line.trim()
+  const match = place - line.search(/\S/)
+  const isInView = text.length <= LONGEST_TEXT || match < LONGEST_TEXT - BEFORE_MATCH
+  const shown = isInView ? text : `…${text.slice(match - BEFORE_MATCH)}`
+  // The cut may go through the middle of an emoji, and model servers refuse half a character.
+  return shown.slice(0, LONGEST_TEXT).toWellFormed()
+}
 
 /** The expression of a search for lines, or what is wrong with it or with the filter. */
 export function checkSearch(
