@@ -1,6 +1,7 @@
 /** What a command in the background prints, in a file: whoever has started it can read on there. */
 import { createWriteStream } from 'node:fs'
 import { join } from 'node:path'
+import { withoutControls } from '#shared/without-controls.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
 import type { FollowedProcess } from './start-command.ts'
 
@@ -31,7 +32,8 @@ export function logOutput(path: string, { stdout, stderr }: FollowedProcess): ()
     )
   let file = open()
   let length = 0
-  const add = (text: string) => {
+  const add = (printed: string) => {
+    const text = withoutControls(printed)
     length += text.length
     if (length > LONGEST) {
       file.end()

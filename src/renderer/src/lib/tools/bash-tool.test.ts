@@ -161,6 +161,17 @@ test('what its author has sent to the background can be watched and stopped', as
   expect(note).toContain('goes on in the background')
   expect(store.getState().backgroundProcesses[processId]).toMatchObject({ status: 'running', output: 'up\n' })
   await store.getState().stopBackgroundProcess(processId)
+  const { takeEndedCommands } = await import('./ended-commands.ts')
+  // Its agent would else start it anew.
+  await expect.poll(() => takeEndedCommands('session').join()).toContain('was stopped by the user')
+})
+
+test('colours are for the screen', async () => {
+  const green = { command: "printf '\\033[32mok\\033[0m\\n'" }
+  expect(await start(green).answer).toEqual({ exitCode: 0, stdout: 'ok\n', stderr: '' })
+  const { note } = await start({ command: server("printf '\\033[32mup\\033[0m\\n'; sleep 60") }).answer
+  const [, log = ''] = /is in (\S+\.log);/.exec(note) ?? []
+  expect(readFileSync(log, 'utf8')).toBe('up\n')
 })
 
 test('nothing is run for a blank command', async () => {

@@ -1,5 +1,6 @@
 /** Runs a shell command: most to their end while their output is shown, servers and their like in the background. */
 import type { CommandResult } from '#shared/services/command-operations.ts'
+import { withoutControls } from '#shared/without-controls.ts'
 import { sessionCommands } from '../../base/ipc/session-commands.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
@@ -118,7 +119,7 @@ async function runToEnd(command: string, timeout: number, context: ToolContext) 
   try {
     signal.throwIfAborted()
     const request = { command, timeout, cwd: workingFolder || undefined, execId }
-    return tellCut(await commands.run(request, hear), end.toWellFormed())
+    return toPlain(tellCut(await commands.run(request, hear), end.toWellFormed()))
   } finally {
     signal.removeEventListener('abort', abort)
     if (toolUseId !== undefined) clearForegroundShellExec(toolUseId)
@@ -131,6 +132,17 @@ function tellCut(result: CommandResult, end: string): CommandResult & { note?: s
   if (result.stdout.length < STDOUT_LIMIT && result.stderr.length < STDERR_LIMIT) return result
   const note = 'Only the beginning of the output is shown. Write it to a file to search or read the rest.'
   return { ...result, note: `${note} It ends with:\n${end}` }
+}
+
+/** Some programs colour what they print for whoever reads it. A model would pay for that with half of its tokens. */
+function toPlain(result: CommandResult & { note?: string }) {
+  const { stdout, stderr, note } = result
+  return {
+    ...result,
+    stdout: withoutControls(stdout),
+    stderr: withoutControls(stderr),
+    ...(note && { note: withoutControls(note) }),
+  }
 }
 
 async function startInBackground(command: string, wish: unknown, context: ToolContext) {
@@ -148,7 +160,7 @@ async function startInBackground(command: string, wish: unknown, context: ToolCo
   await untilSettled(id)
   signal.removeEventListener('abort', stop)
   const { status, exitCode, output } = useAgentStore.getState().backgroundProcesses[id] ?? {}
-  const answer = { processId: id, stdout: output ?? '' }
+  const answer = { processId: id, stdout: withoutControls(output ?? '') }
   if (status !== 'running') {
     noteTold(id)
     return { exitCode, ...answer }

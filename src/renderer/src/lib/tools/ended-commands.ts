@@ -24,9 +24,10 @@ export function takeEndedCommands(sessionId: string | undefined, isForChat = fal
   return ended.map(tellEnd)
 }
 
-function tellEnd({ command, status, exitCode, log }: BackgroundProcess): string {
+function tellEnd({ command, status, isStoppedByUser, exitCode, log }: BackgroundProcess): string {
   const name = `"${command.length > 100 ? `${command.slice(0, 100)}…` : command}"`
-  const end = status === 'stopped' ? 'was stopped' : `has ended with exit code ${exitCode}`
+  const stop = isStoppedByUser ? 'was stopped by the user' : 'was stopped'
+  const end = status === 'stopped' ? stop : `has ended with exit code ${exitCode}`
   // A page that was loaded anew knows only that it runs.
   return `${name} ${end}${log ? `; what it printed is in ${log}` : ''}.`
 }

@@ -13,6 +13,8 @@ export interface BackgroundProcess extends ProcessMetadata {
   log?: string
   /** As the host tells it: "stopped" when somebody ended it, which has no exit code. */
   status: 'running' | 'exited' | 'stopped'
+  /** And not by the agent that has started it. */
+  isStoppedByUser?: boolean
   output: string
   /** The first local port found in the output. */
   port?: number

@@ -40,11 +40,12 @@ export function createProcessActions(
     change((processes) => putProcess(processes, step(processes[id], Date.now()), Date.now()))
 
   /** A process that was dropped while the host was asked stays dropped. */
-  const note = (id: string, text: string) =>
+  const putKnown = (id: string, step: (known: BackgroundProcess) => BackgroundProcess) =>
     change((processes) => {
       const known = processes[id]
-      return known ? putProcess(processes, appendOutput(known, text), Date.now()) : processes
+      return known ? putProcess(processes, step(known), Date.now()) : processes
     })
+  const note = (id: string, text: string) => putKnown(id, (known) => appendOutput(known, text))
 
   return {
     async initBackgroundProcessTracking() {
@@ -70,7 +71,7 @@ export function createProcessActions(
     async stopBackgroundProcess(id) {
       const failure = await failureOf(ipcClient.invoke('ProcessManager.killProcess', { id }))
       // The host says by itself that it has ended.
-      if (failure === undefined) return
+      if (failure === undefined) return putKnown(id, (known) => ({ ...known, isStoppedByUser: true }))
       const isOver = failure.includes('Process not found')
       note(id, isOver ? '\n[Process already exited]\n' : `\n[Stop failed: ${failure}]\n`)
     },

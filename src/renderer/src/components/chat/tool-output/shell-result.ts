@@ -1,6 +1,7 @@
 /** What a shell call has given so far: the bare output while it runs, a record once it has ended. */
 import type { TFunction } from 'i18next'
 import type { CommandResult } from '#shared/services/command-operations.ts'
+import { withoutControls } from '#shared/without-controls.ts'
 import { formatElapsed } from '../format-elapsed.ts'
 import { parseJson } from './parse-output.ts'
 
@@ -41,17 +42,10 @@ export function readShellResult(output: string): ShellResult {
   }
 }
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
-const ESCAPE_SEQUENCES = /\u001B(?:\[[\d;?]*[ -/]*[@-~]|\][^\u0007\u001B]*(?:\u0007|\u001B\\)|[@-Z\\^_])/g
-/** A progress bar draws itself again and again over the same line. */
-const OVERWRITTEN = /(?<=^|\n)[^\n]*\r(?=[^\n])/g
-
 const withoutLastBreak = (text = '') => text.replace(/\n$/, '')
 
-/** As a terminal would leave it on the screen, without its colours. The break after the last line begins no other one. */
-export function toPlainText(printed: string): string {
-  return withoutLastBreak(printed.replace(ESCAPE_SEQUENCES, '').replace(OVERWRITTEN, ''))
-}
+/** The break after the last line begins no other one. */
+export const toPlainText = (printed: string) => withoutLastBreak(withoutControls(printed))
 
 /** As the host notes for the model who or what has ended a command. */
 const STOPPED = /\[Stopped(?: by the user|: it ran longer than (\d+) ms)\]$/
