@@ -130,5 +130,9 @@ function spawnTeammate(input: Input, context: ToolContext): object {
     message: `Teammate "${name}" spawned and running in background.`,
     instruction:
       'IMPORTANT: End your turn NOW. Do not call any more tools. Output a brief status summary and stop. You will be notified automatically when this teammate finishes.',
+    // Many servers give their model both ways to call this tool as one.
+    ...(input.subagent_type !== undefined && {
+      note: 'A subagent_type does not hold for teammates: this one has your tools, those that change files included.',
+    }),
   }
 }
