@@ -14,6 +14,11 @@ const call: ContentBlock = { type: 'tool_use', id: '1', name: 'Read', input: {} 
 test.each([
   ['texts join', [says('Hello '), says('world')], [says('Hello world')]],
   [
+    'a comment stands apart from the answer',
+    [says('I look.'), { ...says('Done.'), phase: 'final_answer' }],
+    [says('I look.\n\nDone.')],
+  ],
+  [
     'a thought that is also written out shows once',
     [thinks('a'), says('<think>a</think>b')],
     [thinks('a'), says('b')],

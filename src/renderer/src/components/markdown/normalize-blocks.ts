@@ -12,8 +12,13 @@ export function normalizeStructuredBlocks(blocks: ContentBlock[]): ContentBlock[
     if (block.type === 'text') {
       const text = last?.type === 'thinking' ? stripThinkTags(stripClosingTag(block.text)) : block.text
       if (!text.trim()) continue
-      if (last?.type === 'text') result[result.length - 1] = { ...last, text: last.text + text }
-      else result.push({ ...block, text })
+      if (last?.type !== 'text') {
+        result.push({ ...block, text })
+        continue
+      }
+      // A comment and the answer after it are two texts.
+      const isApart = block.phase !== undefined || last.isBeforeResult
+      result[result.length - 1] = { ...last, text: `${last.text}${isApart ? '\n\n' : ''}${text}` }
     } else if (block.type === 'thinking') {
       const thinking = stripThinkTagMarkers(block.thinking).trim()
       if (!thinking) continue

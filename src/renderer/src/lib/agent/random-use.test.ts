@@ -192,6 +192,8 @@ function checkDeeds(messages: UnifiedMessage[]) {
     if (result.includes('did ')) return done.has(deed) ? [] : `${deed} was not done: ${result}`
     if (/Not run|not run|Unknown tool|not available/.test(result))
       return begun.has(deed) ? `${deed} was begun: ${result}` : []
+    // Of a call that a reload has cut short nobody claims to know.
+    if (result === 'no result' || result.includes('nobody knows')) return []
     return begun.has(deed) ? [] : `${deed} was never begun: ${result}`
   })
   expect(wrong).toEqual([])
