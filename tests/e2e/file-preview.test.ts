@@ -163,7 +163,7 @@ test('a file that cannot be read or saved as text is left alone', async () => {
   expect(await editor().count()).toBe(0)
 
   await open('missing.txt')
-  await work.page.getByText('There is no file').waitFor()
+  await work.page.getByText('There is no file at this path.', { exact: true }).waitFor()
   expect(await editor().count()).toBe(0)
   // It is shown as soon as it is there, and again after it was gone.
   await writeFile(inFolder('missing.txt'), 'first')

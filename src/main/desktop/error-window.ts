@@ -7,6 +7,9 @@ import { startBrowser } from './browser/browser.ts'
 import { browserArguments } from './browser/browser-arguments.ts'
 import { findBrowser } from './browser/find-browser.ts'
 
+/** Nothing is known yet of the user's language. */
+const TITLE = 'Zenthari 无法启动 · Zenthari could not start'
+
 /** Answers when the user has closed the window. */
 export async function showErrorWindow(message: string): Promise<void> {
   const program = findBrowser()
@@ -28,26 +31,20 @@ function errorPage(message: string): string {
   const page = `<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="light dark">
     <title>Zenthari</title>
     <body style="font: 15px/1.5 system-ui; margin: 32px; overflow-wrap: anywhere">
-    <h1 style="font-size: 18px">Zenthari 无法启动 · Zenthari could not start</h1>
+    <h1 style="font-size: 18px">${TITLE}</h1>
     <p style="white-space: pre-line">${text}</p></body>`
   return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
 }
 
 /** The message travels in the environment, out of reach of every shell's quoting. */
 const SYSTEM_MESSAGES: Partial<Record<NodeJS.Platform, [string, ...string[]][]>> = {
-  darwin: [
-    [
-      'osascript',
-      '-e',
-      'display alert "Zenthari could not start" message (system attribute "MESSAGE") as critical',
-    ],
-  ],
+  darwin: [['osascript', '-e', `display alert "${TITLE}" message (system attribute "MESSAGE") as critical`]],
   win32: [
     [
       'powershell',
       '-NoProfile',
       '-Command',
-      'Add-Type -AssemblyName System.Windows.Forms; [Windows.Forms.MessageBox]::Show($env:MESSAGE, "Zenthari could not start")',
+      `Add-Type -AssemblyName System.Windows.Forms; [Windows.Forms.MessageBox]::Show($env:MESSAGE, "${TITLE}")`,
     ],
   ],
 }

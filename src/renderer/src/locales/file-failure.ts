@@ -1,4 +1,5 @@
 import type { Failed } from '#shared/answers.ts'
+import { withNote } from './combine.ts'
 import { connectionFailure } from './connection-failure.ts'
 import type { preview } from './en/layout/preview.ts'
 import { texts } from './texts.ts'
@@ -12,6 +13,11 @@ const REASONS: Record<string, keyof typeof preview.reason> = {
   ENOSPC: 'diskFull',
   EBUSY: 'inUse',
   EFBIG: 'tooMuch',
+  ENAMETOOLONG: 'nameTooLong',
+  EEXIST: 'taken',
+  ENOTEMPTY: 'notEmpty',
+  ENOTDIR: 'noFolder',
+  EISDIR: 'isFolder',
   NOT_TEXT: 'notText',
 }
 
@@ -25,9 +31,10 @@ export function fileFailure(failure: Failed): string {
 /** Why a program can make nothing of a file that is there. What it says itself is for those who know such files. */
 export function unreadableFile(failure: Failed): string {
   const reason = fileFailure(failure)
-  return failure.code && REASONS[failure.code]
-    ? reason
-    : `${texts.t('preview.reason.unreadable', { ns: 'layout' })} (${reason})`
+  if (failure.code && REASONS[failure.code]) return reason
+  const sentence = texts.t('preview.reason.unreadable', { ns: 'layout' })
+  // The application's own readers would say it a second time.
+  return /^(Error: )?This file is damaged/.test(failure.error) ? sentence : withNote(sentence, reason)
 }
 
 /** For a failure that comes as a text alone: the system puts its own name before what it says. */

@@ -1,5 +1,6 @@
 import { Cpu } from 'lucide-react'
 import { toast } from 'sonner'
+import { withValue } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
 import { findPreset } from '../../stores/provider/presets.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
@@ -25,7 +26,7 @@ export function modelCommands(): Command[] {
 function command(name: string, choose: () => void): Command {
   const run = () => {
     choose()
-    toast.success(`${texts.t('dialog.model', { ns: 'settings' })}: ${name}`)
+    toast.success(withValue(texts.t('dialog.model', { ns: 'settings' }), name))
   }
   return { label: name, icon: Cpu, run }
 }

@@ -3,6 +3,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import { unpackFolder } from '#shared/packed-folder.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { texts } from '../../locales/texts.ts'
 import { sortEntries } from './folder-entries.ts'
 
 export interface OpenFolder {
@@ -15,13 +16,12 @@ export interface OpenFolder {
   code?: string
 }
 
-const BY_NUMBER = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
-
 export async function readFolder(path: string): Promise<OpenFolder> {
   try {
     const answer = await ipcClient.invoke('DialogService.listFolder', { path })
+    const byNumber = new Intl.Collator(texts.language, { numeric: true, sensitivity: 'base' })
     if (answer.error === undefined)
-      return { path, entries: await sortEntries(unpackFolder(answer), BY_NUMBER) }
+      return { path, entries: await sortEntries(unpackFolder(answer), byNumber) }
     return { path, entries: [], error: answer.error, code: answer.code }
   } catch (error) {
     return { path, entries: [], error: errorMessage(error) }

@@ -2,18 +2,32 @@
 import type { CronSchedule } from '#shared/services/jobs.ts'
 import { ownTimeZone } from '../../lib/tools/job-schedule.ts'
 import { texts } from '../../locales/texts.ts'
-import { formatDate, formatInterval } from './format.ts'
+import { formatDate } from './format.ts'
 import { type Rhythm, readExpression } from './read-expression.ts'
 
-/** Nothing where the schedule says it itself, or takes more than a sentence. */
-export function scheduleInWords({ kind, every, expr = '', tz }: CronSchedule): string | undefined {
-  if (kind === 'every' && every) return texts.t('every', { ns: 'jobs', interval: formatInterval(every) })
+/** Nothing where it takes more than a sentence. */
+export function scheduleInWords({ kind, at, every, expr = '', tz }: CronSchedule): string | undefined {
+  if (kind === 'at' && typeof at === 'number')
+    return texts.t('once', { ns: 'jobs', time: formatDate(at, 'dateAndTime') })
+  if (kind === 'every' && every) return periodInWords(every)
   if (kind !== 'cron') return undefined
   const rhythm = readExpression(expr)
   // "At 8" is read as the reader's own 8.
   const zone =
     tz && tz !== ownTimeZone() && rhythm?.every !== 'minutes' && texts.t('zone', { ns: 'jobs', zone: tz })
   return [rhythm && rhythmInWords(rhythm), zone].filter(Boolean).join(', ') || undefined
+}
+
+const PERIODS = [
+  ['days', 86_400_000],
+  ['hours', 3_600_000],
+  ['minutes', 60_000],
+  ['seconds', 1000],
+] as const
+
+function periodInWords(every: number): string {
+  const [unit, length] = PERIODS.find(([, length]) => every % length === 0) ?? ['seconds', 1000]
+  return texts.t(`rhythm.${unit}`, { ns: 'jobs', count: every / length })
 }
 
 function rhythmInWords(rhythm: Rhythm): string {

@@ -8,6 +8,7 @@ import { Footnotes, numberNotes } from './Footnotes.tsx'
 import { finishMarkup } from './finish-markup.ts'
 import { MarkdownBlock } from './MarkdownBlock.tsx'
 import './markdown.css'
+import { formatNumber } from '../../locales/combine.ts'
 import { type AnswerBlock, createBlockSplitter, type SplitAnswer } from './split-blocks.ts'
 
 /** Some 30,000 words. What is longer is a fault or a flood, and would take the page's memory. */
@@ -54,7 +55,7 @@ export function MarkdownContent({ text, skipHighlight = false, isAnswer = false 
       )}
       {shown.length < text.length && (
         <Button className="my-3" onClick={() => startTransition(() => setLimit(limit + LONGEST_SHOWN))}>
-          {t('answer.showRest', { count: (text.length - shown.length).toLocaleString() })}
+          {t('answer.showRest', { count: formatNumber(text.length - shown.length) })}
         </Button>
       )}
     </KeptSelection>

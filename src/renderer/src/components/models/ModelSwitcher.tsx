@@ -8,6 +8,7 @@ import { ModelIcon } from './icons/ModelIcon.tsx'
 import { ModelList } from './ModelList.tsx'
 import { ModelPopover } from './ModelPopover.tsx'
 import './model-switcher.css'
+import { withNote } from '../../locales/combine.ts'
 import { shortModelName } from './short-name.ts'
 
 /** The model that answers, and the way to another one. */
@@ -30,7 +31,7 @@ export function ModelSwitcher() {
       trigger={
         <ToolButton
           className="model-switcher"
-          hint={`${modelId || t('noModel')} (${t('clickToSwitch')})`}
+          hint={withNote(modelId || t('noModel'), t('clickToSwitch'))}
           icon={<ModelIcon icon={icon} modelId={modelId} providerBuiltinId={builtinId} />}
           aria-label={t('modelLabel', { model: name })}
           opens

@@ -13,6 +13,7 @@ import { ListTotals } from './ListTotals.tsx'
 import { startConversation } from './open-session.ts'
 import { SessionRows } from './SessionRows.tsx'
 import './session-list.css'
+import { withNote } from '../../locales/combine.ts'
 import { searchSessions } from './search-sessions.ts'
 import { useWordSearch } from './use-word-search.ts'
 
@@ -47,7 +48,8 @@ export function SessionListPanel() {
     <nav aria-label={t('sidebar.conversations')} className="session-list">
       <header>
         <h2 className="truncate">
-          {t('sidebar.conversations')} {sessions.length > 0 && <small>({sessions.length})</small>}
+          {t('sidebar.conversations')}
+          {sessions.length > 0 && <small>{withNote('', String(sessions.length))}</small>}
         </h2>
         {sessions.some(({ messageCount }) => messageCount > 0) && (
           <IconButton

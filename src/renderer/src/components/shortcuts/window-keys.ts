@@ -1,6 +1,7 @@
 /** What the keys of the window do with the window itself. */
 import { toast } from 'sonner'
 import { type PanelTab, panelTabs } from '../../features/panel-tabs.ts'
+import { withValue } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { hasRightPanel, isChatHidden, useUIStore } from '../../stores/ui-store.ts'
@@ -51,7 +52,7 @@ export function toggleTheme(): void {
   settings().updateSettings({ theme })
   chooseTheme(theme)
   toast.success(
-    `${texts.t('layout.theme', { ns: 'layout' })}: ${texts.t(`general.${theme}`, { ns: 'settings' })}`,
+    withValue(texts.t('layout.theme', { ns: 'layout' }), texts.t(`general.${theme}`, { ns: 'settings' })),
   )
 }
 

@@ -1,5 +1,6 @@
 import { FileCode, FileText } from 'lucide-react'
 import type { SkillFileEntry } from '#shared/services/skills.ts'
+import { withNote } from '../../locales/combine.ts'
 import { walkRows } from '../settings/page/walk-rows.ts'
 import { formatSize } from './format.ts'
 
@@ -17,7 +18,8 @@ export function FileListSection({ title, count, files, reading }: FileListProps)
   return (
     <section aria-label={title}>
       <h3>
-        {title} <span>({count})</span>
+        {title}
+        <span>{withNote('', String(count))}</span>
       </h3>
       <ul onKeyDown={walkRows}>
         {files.map(({ name, size, type }) => {

@@ -1,6 +1,7 @@
 import { Check, Download, Star, WandSparkles } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { MarketSkill, SkillSyncStatus } from '#shared/services/skills.ts'
+import { withValue } from '../../locales/combine.ts'
 import { Badge } from '../ui/Badge.tsx'
 import { Button } from '../ui/Button.tsx'
 import { SyncMark } from './SyncMark.tsx'
@@ -60,7 +61,7 @@ export function SkillCard({ skill, isInstalled, syncState, onInstall }: SkillCar
             {t('alreadyInstalled')}
           </Badge>
         ) : (
-          <Button size="sm" variant="ghost" aria-label={`${t('install')}: ${name}`} onClick={onInstall}>
+          <Button size="sm" variant="ghost" aria-label={withValue(t('install'), name)} onClick={onInstall}>
             {t('install')}
           </Button>
         )}

@@ -25,6 +25,7 @@ import { FileListSection } from './FileListSection.tsx'
 import { sizeOfAll } from './format.ts'
 import { SkillText } from './SkillText.tsx'
 import './skills.css'
+import { withNote, withValue } from '../../locales/combine.ts'
 
 /** What a skill would bring, before anything of it is where agents look. */
 export function SkillInstallDialog() {
@@ -38,7 +39,7 @@ export function SkillInstallDialog() {
     <Dialog
       open
       size="lg"
-      title={`${t('installSkill')}: ${pending.name}`}
+      title={withValue(t('installSkill'), pending.name)}
       {...(scan && { tone, icon: <Icon aria-hidden /> })}
       onOpenChange={closeInstallDialog}
       className="skill-install"
@@ -202,9 +203,8 @@ function Finding({ risk: { severity, category, detail, file, line, more } }: { r
         {t(text)}
       </Badge>
       <span>
-        <b>{isKey(CATEGORIES, category) ? t(CATEGORIES[category]) : category}:</b>{' '}
-        {isKey(own, detail) ? own[detail] : detail}
-        {more ? ` (${t('alike', { count: more })})` : null}
+        <b>{withValue(isKey(CATEGORIES, category) ? t(CATEGORIES[category]) : category)}</b>
+        {withNote(isKey(own, detail) ? own[detail] : detail, more ? t('alike', { count: more }) : undefined)}
       </span>
       <code>{line ? `${file}:${line}` : file}</code>
     </li>

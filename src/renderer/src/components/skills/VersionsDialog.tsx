@@ -6,6 +6,7 @@ import type { OrFailed } from '#shared/answers.ts'
 import type { SkillVersion } from '#shared/services/skills.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { asFailed } from '../../base/ipc/or-failed.ts'
+import { withValue } from '../../locales/combine.ts'
 import { explainSkillFailure } from '../../stores/skills/explain-skill-failure.ts'
 import { useSkillsStore } from '../../stores/skills-store.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
@@ -41,7 +42,7 @@ export function VersionsDialog({ name, onClose }: { name: string; onClose(): voi
       open
       onOpenChange={onClose}
       title={t('versionHistory')}
-      description={viewed && `${t('versionContent')}: v${viewed.version}`}
+      description={viewed && withValue(t('versionContent'), `v${viewed.version}`)}
       footer={
         <>
           {viewed && <Button onClick={() => setViewed(undefined)}>{t('back')}</Button>}

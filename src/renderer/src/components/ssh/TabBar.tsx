@@ -11,6 +11,7 @@ import {
 } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { withValue } from '../../locales/combine.ts'
 import type { SshTab } from '../../stores/ssh/tabs.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
 import { keyOf } from '../preview/file-name.ts'
@@ -107,7 +108,7 @@ function Tab({ tab, isActive, onEnter }: { tab: SshTab; isActive: boolean; onEnt
       </button>
       <IconButton
         size="sm"
-        label={`${t('terminal.closeTab')}: ${tab.title}`}
+        label={withValue(t('terminal.closeTab'), tab.title)}
         icon={<X />}
         onClick={() => closeTab(tab)}
       />

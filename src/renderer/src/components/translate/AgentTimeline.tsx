@@ -2,6 +2,7 @@ import type { TFunction } from 'i18next'
 import { useTranslation } from 'react-i18next'
 import { useFollowEnd } from '../../hooks/use-follow-end.ts'
 import { REFUSALS } from '../../lib/translate/buffer-tools.ts'
+import { formatNumber } from '../../locales/combine.ts'
 import { fileFailure, readFailed } from '../../locales/file-failure.ts'
 import { CUT_OFF } from '../../stores/chat/call-endings.ts'
 import type { TranslationCall } from '../../stores/translate/agent-steps.ts'
@@ -84,7 +85,7 @@ function State() {
 function Call({ tool, subject, length, status, error }: TranslationCall) {
   const { t } = useTranslation('layout', { keyPrefix: 'translatePage' })
   const { t: chat } = useTranslation('chat', { keyPrefix: 'toolCall.callStatus' })
-  const detail = subject ?? (length === undefined ? '' : t('characters', { count: length.toLocaleString() }))
+  const detail = subject ?? (length === undefined ? '' : t('characters', { count: formatNumber(length) }))
   return (
     <li>
       <StatusDot status={status} label={chat(status)} />

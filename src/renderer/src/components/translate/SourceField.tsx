@@ -1,6 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { translate } from '../../lib/translate/translate.ts'
+import { formatNumber } from '../../locales/combine.ts'
 import { useTranslateStore } from '../../stores/translate-store.ts'
 import { isComposing } from '../ui/typing-keys.ts'
 import { mayRead } from './may-read.ts'
@@ -33,5 +34,5 @@ export function SourceField() {
 export function Characters() {
   const { t } = useTranslation('layout', { keyPrefix: 'translatePage' })
   const count = useTranslateStore((state) => state.sourceText.length)
-  return <span>{t('characters', { count: count.toLocaleString() })}</span>
+  return <span>{t('characters', { count: formatNumber(count) })}</span>
 }

@@ -3,6 +3,7 @@ import { toast } from 'sonner'
 import { getFilePath } from '../../base/ipc/file-path.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { orFailed } from '../../base/ipc/or-failed.ts'
+import { formatNumber } from '../../locales/combine.ts'
 import type { translatePage } from '../../locales/en/layout/translate-page.ts'
 import { fileFailure } from '../../locales/file-failure.ts'
 import { texts } from '../../locales/texts.ts'
@@ -64,7 +65,7 @@ async function loadDocument(path: string): Promise<boolean> {
   // Such as one of scanned pages.
   if (!content.trim()) return fail(say('noText'))
   if (content.length > LONGEST_TEXT) {
-    const [count, most] = [content.length, LONGEST_TEXT].map((length) => length.toLocaleString())
+    const [count, most] = [content.length, LONGEST_TEXT].map(formatNumber)
     return fail(say('tooLong', { count, most }))
   }
   replaceTexts({ sourceText: content, selectedFile: { path, name } }, 'textReplaced')

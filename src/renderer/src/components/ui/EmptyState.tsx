@@ -23,7 +23,7 @@ export function EmptyState({ icon, title, description, action, className }: Empt
     >
       {icon}
       <p className="font-medium">{title}</p>
-      {description && <div className="mt-0.5 max-w-90 text-ink-faint">{description}</div>}
+      {description && <div className="mt-0.5 max-w-90 text-pretty text-ink-faint">{description}</div>}
       {action && <div className="mt-4 flex flex-wrap justify-center gap-2">{action}</div>}
     </div>
   )

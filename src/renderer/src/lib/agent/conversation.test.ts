@@ -311,7 +311,7 @@ test('who switches a provider off ends the work that it is at, and reads why', a
   off.resolve()
   await ended(id)
   expect(page.model.requests.length).toBe(count)
-  expect(transcript(id).join()).toMatch(/!scripted 的服务商在工作期间被停用.*=seen home/)
+  expect(transcript(id).join()).toMatch(/!scripted 的服务商在工作期间被禁用.*=seen home/)
 })
 
 test('each thought of an answer goes back with the signature of its own, in the same turn and in the next', async () => {
@@ -1057,7 +1057,7 @@ test.each<[string, Step[], string]>([
   [
     'a refused key',
     [{ status: 401, body: { error: { message: 'Bad key' } } }],
-    'Ours 拒绝了你的 API Key，请在设置中检查。 (Bad key)',
+    'Ours 拒绝了你的 API Key，请在设置中检查。（Bad key）',
   ],
   ['an empty answer', [], EMPTY],
   ['a thought without an answer', [{ thinking: 'Hm' }], EMPTY],

@@ -4,6 +4,7 @@ import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
 import { type Failure, RequestError } from '../../base/api/request-error.ts'
+import { withNote } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
 import type { ProviderRecord } from '../../stores/provider/records.ts'
@@ -92,7 +93,7 @@ export function explainFailure(error: unknown, config: ProviderConfig): string {
   const kind = isEmpty ? 'answeredNothing' : (known ?? (isWithinAnswer ? 'brokeOff' : 'unreachable'))
   const sentence = texts.t(kind, { ns: 'failures', service, model: config.model })
   const reason = isWithinAnswer && error.errorType === 'broken_off' ? '' : readReason(error.message)
-  return reason ? `${sentence} (${reason})` : sentence
+  return withNote(sentence, reason)
 }
 
 /** Its provider has been switched off, or is gone. One that is asked by its address alone never is. */

@@ -12,26 +12,26 @@ afterAll(() => page.close())
 const refuse = (status: number, message: string): Script => [{ status, body: { error: { message } } }]
 
 test.each<[string, Script, string]>([
-  ['a refused key', refuse(401, 'Bad key'), 'Ours 拒绝了你的 API Key，请在设置中检查。 (Bad key)'],
+  ['a refused key', refuse(401, 'Bad key'), 'Ours 拒绝了你的 API Key，请在设置中检查。（Bad key）'],
   [
     'an empty balance that calls itself a rate limit',
     refuse(429, 'insufficient_quota'),
-    'Ours 的余额已用完，请充值或选择其他模型。 (insufficient_quota)',
+    'Ours 的余额已用完，请充值或选择其他模型。（insufficient_quota）',
   ],
   [
     'a service that keeps out of the region',
     refuse(403, 'Country, region, or territory not supported'),
-    'Ours 不向你的网络所在的地区提供服务，请选择其他服务商。 (Country, region, or territory not supported)',
+    'Ours 不向你的网络所在的地区提供服务，请选择其他服务商。（Country, region, or territory not supported）',
   ],
   [
     'an unknown model',
     refuse(404, 'No such model'),
-    'Ours 没有模型 scripted，请选择其他模型，或在设置中检查 API 代理地址。 (No such model)',
+    'Ours 没有模型 scripted，请选择其他模型，或在设置中检查 API 代理地址。（No such model）',
   ],
   [
     'a message longer than the model reads',
     refuse(400, "This model's maximum prompt length is 9"),
-    "scripted 无法一次读取这么多内容，请减少发送的内容、选择上下文更大的模型或新建会话。 (This model's maximum prompt length is 9)",
+    "scripted 无法一次读取这么多内容，请减少发送的内容、选择上下文更大的模型或新建会话。（This model's maximum prompt length is 9）",
   ],
   [
     'a web page',

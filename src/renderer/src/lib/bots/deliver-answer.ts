@@ -1,6 +1,7 @@
 /** Brings an answer to its chat. Until it is there, and if it never gets there, the conversation says so. */
 import { errorMessage } from '#shared/error-message.ts'
 import { blocksOf } from '../../base/api/messages.ts'
+import { withNote } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
@@ -44,7 +45,7 @@ export function noteTaken(sessionId: string, id: string, reason?: string): void 
   )
   if (content.length < blocks.length) updateMessage(sessionId, id, { content })
   if (reason === undefined) return
-  addFailure(sessionId, id, `${undelivered()} (${describe(reason, sessionId)})`)
+  addFailure(sessionId, id, withNote(undelivered(), describe(reason, sessionId)))
   if (!hasActiveSessionRun(sessionId)) useAgentStore.getState().setSessionStatus(sessionId, 'failed')
 }
 

@@ -68,6 +68,10 @@ export const enCommon = {
     sessions: 'conversations',
     msgs: 'msgs',
   },
+  combined: {
+    value: '{{name}}: {{value}}',
+    note: '{{text}} ({{note}})',
+  },
   priority: {
     high: 'high',
     medium: 'medium',

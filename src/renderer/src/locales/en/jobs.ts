@@ -11,8 +11,12 @@ export const enJobs = {
   kind: { at: 'Once', every: 'Interval', cron: 'Cron' },
   every: 'every {{interval}}',
   zone: '{{zone}} time',
+  once: 'once, on {{time}}',
   rhythm: {
-    minutes: 'every {{count}} minutes',
+    seconds: 'every {{count}} seconds',
+    minutes: 'every {{count}} minute(s)',
+    hours: 'every {{count}} hour(s)',
+    days: 'every {{count}} day(s)',
     day: 'every day at {{time}}',
     weekday: 'Monday to Friday at {{time}}',
     week: 'every {{days}} at {{time}}',

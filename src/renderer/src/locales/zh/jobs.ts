@@ -13,8 +13,12 @@ export const zhJobs: typeof enJobs = {
   kind: { at: '一次性', every: '间隔', cron: 'Cron' },
   every: '每 {{interval}}',
   zone: '{{zone}} 时间',
+  once: '一次，{{time}}',
   rhythm: {
+    seconds: '每 {{count}} 秒',
     minutes: '每 {{count}} 分钟',
+    hours: '每 {{count}} 小时',
+    days: '每 {{count}} 天',
     day: '每天 {{time}}',
     weekday: '周一至周五 {{time}}',
     week: '每{{days}} {{time}}',

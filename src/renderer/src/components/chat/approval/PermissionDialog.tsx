@@ -167,7 +167,7 @@ function Question({
   const Icon = view?.icon ?? Shield
   const purpose = group === 'shell' && showHidden(textOf(input.description))
   const summary = view?.ask?.(input, t)
-  const facts = view?.facts?.(input)
+  const { facts, rest } = view?.tell?.(input) ?? { facts: '', rest: input }
   return (
     <div tabIndex={-1} role="document" className="approval">
       {children}
@@ -197,7 +197,7 @@ function Question({
           {facts && (
             <p className="approval-facts">
               <CalendarClock aria-hidden />
-              {facts}
+              {showHidden(facts)}
             </p>
           )}
           {purpose && <p className="approval-purpose">{t('permission.purpose', { purpose })}</p>}
@@ -214,10 +214,10 @@ function Question({
           title={t('permission.showFullInput')}
           defaultOpen={group === 'fileSystem' && !isReadOnly}
         >
-          <FullInput input={input} />
+          <FullInput input={input} isOwn={view !== undefined} />
         </Collapsible>
       ) : (
-        <FullInput input={input} />
+        <FullInput input={rest} isOwn={view !== undefined} />
       )}
     </div>
   )
@@ -258,15 +258,22 @@ function Subject({ children }: { children: ReactNode }) {
 }
 
 /** Field by field: text keeps its lines, and none can look as if it were a field of its own. */
-const FullInput = ({ input }: { input: Record<string, unknown> }) => (
-  <Subject>
-    <dl className="approval-input">
-      {Object.entries(input).map(([name, value]) => (
-        <Fragment key={name}>
-          <dt>{showHidden(name)}</dt>
-          <dd>{showHidden(typeof value === 'string' ? value : JSON.stringify(value, null, 2))}</dd>
-        </Fragment>
-      ))}
-    </dl>
-  </Subject>
-)
+function FullInput({ input, isOwn }: { input: Record<string, unknown>; isOwn: boolean }) {
+  const { t } = useTranslation('chat')
+  const names = t('permission.fields', { returnObjects: true })
+  // What a field of somebody else's tool means, only they know.
+  const nameOf = (field: string) =>
+    isOwn && Object.hasOwn(names, field) ? names[field as keyof typeof names] : showHidden(field)
+  return (
+    <Subject>
+      <dl className="approval-input">
+        {Object.entries(input).map(([name, value]) => (
+          <Fragment key={name}>
+            <dt>{nameOf(name)}</dt>
+            <dd>{showHidden(typeof value === 'string' ? value : JSON.stringify(value, null, 2))}</dd>
+          </Fragment>
+        ))}
+      </dl>
+    </Subject>
+  )
+}

@@ -3,6 +3,7 @@ import { memo, startTransition, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ContentBlock } from '../../../base/api/messages.ts'
 import { countToFill, heightOfText, sum, useUndrawn } from '../../../hooks/use-undrawn.ts'
+import { formatNumber } from '../../../locales/combine.ts'
 import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { MarkdownParts } from '../../markdown/markdown-parts.ts'
 import { StreamingMarkdownContent } from '../../markdown/StreamingMarkdownContent.tsx'
@@ -74,7 +75,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
       })}
       {hiddenLength > 0 && (
         <Button className="self-start" onClick={() => startTransition(() => setLimit(limit + LONGEST_SHOWN))}>
-          {t('answer.showRest', { count: hiddenLength.toLocaleString() })}
+          {t('answer.showRest', { count: formatNumber(hiddenLength) })}
         </Button>
       )}
       {isStreaming && <WaitingLine otherwise={<GoingOn last={last} />} />}

@@ -8,6 +8,7 @@ import {
   usageToPay,
 } from '../../../base/api/usage.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
+import { withNote } from '../../../locales/combine.ts'
 import { formatMs } from './durations.ts'
 
 export interface AnswerFactsProps {
@@ -53,7 +54,7 @@ function Usage({ usage, prices }: { usage: TokenUsage; prices: ModelPrices | und
   const cost = calculateCost(usageToPay(usage), prices)
   return (
     <span>
-      {formatTokens(inputTokens + outputTokens)} {t('unit.tokens')} ({parts.join(' · ')})
+      {withNote(`${formatTokens(inputTokens + outputTokens)} ${t('unit.tokens')}`, parts.join(' · '))}
       {cost !== null && (
         <>
           {' · '}

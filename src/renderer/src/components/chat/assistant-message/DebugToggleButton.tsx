@@ -2,6 +2,7 @@ import { Bug } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { RequestDebugInfo } from '../../../base/api/provider.ts'
+import { formatNumber } from '../../../locales/combine.ts'
 import { LazySyntaxHighlighter } from '../../markdown/code/LazySyntaxHighlighter.tsx'
 import { IconButton } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
@@ -28,14 +29,14 @@ const LONGEST_TEXT = 50_000
 const LONGEST_DATA = 200
 
 function Request({ url, method, timestamp, content }: RequestDebugInfo) {
-  const { t } = useTranslation('chat', { keyPrefix: 'answer.request' })
+  const { t, i18n } = useTranslation('chat', { keyPrefix: 'answer.request' })
   const shown = useMemo(() => {
     const shorten = (_name: string, value: unknown) => {
       if (typeof value !== 'string' || value.length <= LONGEST_DATA) return value
       const isText = /[^!-~]/.test(value.slice(0, LONGEST_DATA))
       const beginning = value.slice(0, isText ? LONGEST_TEXT : LONGEST_DATA)
       if (beginning === value) return value
-      return t('shortened', { beginning, count: value.length.toLocaleString() })
+      return t('shortened', { beginning, count: formatNumber(value.length) })
     }
     return JSON.stringify(content, shorten, 2)
   }, [content, t])
@@ -47,7 +48,7 @@ function Request({ url, method, timestamp, content }: RequestDebugInfo) {
         <dt>{t('method')}</dt>
         <dd>{method}</dd>
         <dt>{t('time')}</dt>
-        <dd>{new Date(timestamp).toLocaleTimeString()}</dd>
+        <dd>{new Date(timestamp).toLocaleTimeString(i18n.language)}</dd>
       </dl>
       {shown && (
         <Plate

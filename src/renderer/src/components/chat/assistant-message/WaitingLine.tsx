@@ -23,13 +23,15 @@ export function ToldWait({ text, values, startedAt, until }: Wait) {
   const now = useNow(true)
   const sentence = t(`waiting.${text}`, values)
   // Once: a reader that names each second lets nobody listen to anything else.
+  const tellLeft = (ms: number) => t('waiting.seconds', { count: Math.max(0, Math.round(ms / 1000)) })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another language says nothing new
   useEffect(() => {
-    announce(until ? `${sentence} ${formatSeconds(until - Date.now())}` : sentence)
+    announce(until ? `${sentence} ${tellLeft(until - Date.now())}` : sentence)
   }, [sentence, until])
   return (
     <>
       {sentence}
-      <span className="facts">{formatSeconds(until ? until - now : now - startedAt)}</span>
+      <span className="facts">{until ? tellLeft(until - now) : formatSeconds(now - startedAt)}</span>
     </>
   )
 }

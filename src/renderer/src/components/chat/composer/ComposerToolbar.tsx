@@ -1,6 +1,7 @@
 import { ClipboardList, Globe } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { composerTools } from '../../../features/composer-tools.ts'
+import { withValue } from '../../../locales/combine.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
@@ -93,7 +94,7 @@ function FolderButton({ folder, onClick }: { folder: WorkingFolder | undefined; 
   const bot = useChatBot()
   const name = folder && nameOf(folder.path)
   const on = machine ? `${machine}: ` : ''
-  const hint = folder ? `${t('selectFolder')}: ${on}${folder.path}` : t('selectFolder')
+  const hint = folder ? withValue(t('selectFolder'), on + folder.path) : t('selectFolder')
   return (
     <ToolButton
       hint={hint}

@@ -1,5 +1,6 @@
 import { FileText, X } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { formatNumber } from '../../../locales/combine.ts'
 import { IconButton } from '../../ui/Button.tsx'
 
 interface LongTextsProps {
@@ -23,7 +24,7 @@ export function LongTexts({ texts, onRemove }: LongTextsProps) {
           <FileText aria-hidden />
           <span className="min-w-0 flex-1 truncate">{text.slice(0, SHOWN_LENGTH)}</span>
           <span className="facts">
-            {text.length.toLocaleString()} {common('unit.chars')}
+            {formatNumber(text.length)} {common('unit.chars')}
           </span>
           <IconButton size="sm" label={t('removeText')} icon={<X />} onClick={() => onRemove(index)} />
         </li>

@@ -1,6 +1,7 @@
 import { Cable, Command, Plus, Puzzle, Settings, Sparkles } from 'lucide-react'
 import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { withNote } from '../../../locales/combine.ts'
 import { usePluginStore } from '../../../stores/bot-store.ts'
 import { useMcpStore } from '../../../stores/mcp-store.ts'
 import { useSkillsStore } from '../../../stores/skills-store.ts'
@@ -191,7 +192,7 @@ function ActiveMcpsBadge() {
   const tools = useMcpStore((state) => state.serverTools)
   const text = t('mcpCount', { count: active.length })
   const names = active.map(({ id, name }) => ({
-    name: `${name} (${t('mcpToolCount', { count: tools[id]?.length ?? 0 })})`,
+    name: withNote(name, t('mcpToolCount', { count: tools[id]?.length ?? 0 })),
   }))
   return <ActiveBadge tone="info" title={t('activeMcpServers')} names={names} text={text} />
 }

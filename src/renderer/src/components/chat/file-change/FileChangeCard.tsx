@@ -1,6 +1,7 @@
 import { CircleCheck, CircleX, FileCode, FilePen, FilePlus, FileX, LoaderCircle } from 'lucide-react'
 import { memo, useContext } from 'react'
 import { useTranslation } from 'react-i18next'
+import { withValue } from '../../../locales/combine.ts'
 import { shortName } from '../../preview/file-name.ts'
 import { Badge, type Tone } from '../../ui/Badge.tsx'
 import { Plate } from '../../ui/Plate.tsx'
@@ -76,7 +77,7 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
       {error && (
         <div className="ui-hanging">
           <StepError>
-            {error.length > LONGEST_FAILURE ? `${error.slice(0, LONGEST_FAILURE)}...` : failureText(error, t)}
+            {failureText(error.length > LONGEST_FAILURE ? `${error.slice(0, LONGEST_FAILURE)}…` : error, t)}
           </StepError>
         </div>
       )}
@@ -118,7 +119,7 @@ function Change({ call, tone }: { call: ToolCallView; tone: Tone | undefined }) 
         <div key={index}>
           {edits.length > 1 && edit.explanation !== undefined && (
             <p className="text-xs text-ink-faint">
-              {t('toolCall.edit', { number: index + 1, total: edits.length })}: {edit.explanation}
+              {withValue(t('toolCall.edit', { number: index + 1, total: edits.length }), edit.explanation)}
             </p>
           )}
           {hasArrived(edit, status) && (

@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next'
 import { MessageSquare, Trash2, UserRoundPlus, UsersRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { withNote, withValue } from '../../../locales/combine.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
 import { type ToolCardProps, withFailure } from '../tool-call/call-view.ts'
@@ -8,10 +9,10 @@ import { failureText } from '../tool-call/failure-text.ts'
 import { textOf } from '../tool-call/tool-input.ts'
 
 const toolConfig = {
-  TeamCreate: { icon: UsersRound, label: 'teamEvent.teamCreated', tone: 'accent' },
-  SendMessage: { icon: MessageSquare, label: 'teamEvent.messageSent', tone: 'accent' },
-  TeamDelete: { icon: Trash2, label: 'teamEvent.teamDeleted', tone: undefined },
-  Task: { icon: UserRoundPlus, label: 'teamEvent.teammateSpawned', tone: 'accent' },
+  TeamCreate: { icon: UsersRound, done: 'teamCreated', tone: 'accent' },
+  SendMessage: { icon: MessageSquare, done: 'messageSent', tone: 'accent' },
+  TeamDelete: { icon: Trash2, done: 'teamDeleted', tone: undefined },
+  Task: { icon: UserRoundPlus, done: 'teammateSpawned', tone: 'accent' },
 } as const
 
 const isConfigured = (name: string): name is keyof typeof toolConfig => name in toolConfig
@@ -29,7 +30,8 @@ export function TeamEventCard(props: ToolCardProps) {
       mark={<Icon aria-hidden />}
       title={
         <>
-          {config ? t(config.label) : name} {error && <Badge tone="danger">{t('teamEvent.failed')}</Badge>}
+          {config ? t(error ? `teamEvent.attempt.${config.done}` : `teamEvent.${config.done}`) : name}{' '}
+          {error && <Badge tone="danger">{t('teamEvent.failed')}</Badge>}
         </>
       }
     >
@@ -55,11 +57,17 @@ function summarize(
     case 'Task':
       return describe(input.name)
     case 'SendMessage':
-      return `→ ${textOf(input.recipient) || t('teamEvent.all')}: ${textOf(input.content).slice(0, 80)}`
+      return withValue(
+        `→ ${textOf(input.recipient) || t('teamEvent.all')}`,
+        textOf(input.content).slice(0, 80),
+      )
     case 'TeamDelete': {
       if (output === undefined) return ''
       const { team_name = '', tasks_completed = 0, tasks_total = 0 } = parseOutput(output) ?? {}
-      return `${team_name} (${t('teamEvent.tasksDone', { completed: tasks_completed, total: tasks_total })})`
+      return withNote(
+        textOf(team_name),
+        t('teamEvent.tasksDone', { completed: tasks_completed, total: tasks_total }),
+      )
     }
     default:
       return ''

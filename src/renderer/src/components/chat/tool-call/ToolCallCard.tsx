@@ -2,6 +2,7 @@ import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
+import { withNote } from '../../../locales/combine.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { shortPath } from '../diff/short-path.ts'
@@ -57,5 +58,5 @@ function Arriving({ name, input }: Pick<ToolCallView, 'name' | 'input'>) {
   if (name !== 'Write' || !path) return <i>{t('toolCall.receivingArgs')}</i>
   const file = t('toolCall.writing', { file: shortPath(path) })
   if (typeof input.content !== 'string') return file
-  return `${file} (${t('toolCall.lines', { count: countLines(input.content) })})`
+  return withNote(file, t('toolCall.lines', { count: countLines(input.content) }))
 }

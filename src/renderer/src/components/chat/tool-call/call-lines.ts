@@ -1,9 +1,15 @@
 /** What calls do, in words: short on the lines of their cards, whole in the question for approval. */
 import type { TFunction } from 'i18next'
+import type { CronSchedule } from '#shared/services/jobs.ts'
 import { callsEverybody } from '../../../lib/tools/bots/feishu-tools.ts'
+import { readWishedSchedule } from '../../../lib/tools/job-schedule.ts'
+import { withNote } from '../../../locales/combine.ts'
 import type { permission } from '../../../locales/en/chat/permission.ts'
+import type { toolCall } from '../../../locales/en/chat/tool-call.ts'
+import { texts } from '../../../locales/texts.ts'
 import { useCronStore } from '../../../stores/job-store.ts'
 import { findCurrentChat, nameBot, nameChat } from '../../bots/name-chat.ts'
+import { readExpression } from '../../jobs/read-expression.ts'
 import { scheduleInWords } from '../../jobs/schedule-words.ts'
 import { shortPath } from '../diff/short-path.ts'
 import { pathOf, textOf } from './tool-input.ts'
@@ -21,22 +27,35 @@ export const lineOfText =
   (input) =>
     isGiven(input[field]) ? before + textOf(input[field]).slice(0, length) : undefined
 
+type Words = Exclude<keyof typeof toolCall.line, 'scheduleKind'>
+export const say = (line: Words, values?: { text?: string; file?: string; count?: number }): string =>
+  texts.t(`toolCall.line.${line}`, { ns: 'chat', ...values })
+
+/** What is done, and with what. */
+export const lineOfAct =
+  (act: Words, field: string): Line =>
+  (input) =>
+    isGiven(input[field]) ? say(act, { text: textOf(input[field]) }) : undefined
+
 export function lineOfFile(input: Input): string {
   const { edits, explanation } = input
-  const count = Array.isArray(edits) ? ` (${edits.length} edits)` : ''
+  const file = shortPath(pathOf(input))
   const why = typeof explanation === 'string' ? ` — ${explanation.slice(0, 50)}` : ''
-  return shortPath(pathOf(input)) + count + why
+  return (Array.isArray(edits) ? say('edits', { file, count: edits.length }) : file) + why
 }
 
 export const lineOfTask: Line = ({ taskId, status }) =>
   isGiven(taskId) ? `#${textOf(taskId)}${isGiven(status) ? ` → ${textOf(status)}` : ''}` : undefined
 
-export const lineOfJob = (what: string) => lineOfText('jobId', Infinity, `${what}: `)
-
 export function lineOfSchedule({ name, schedule }: Input): string {
-  const { kind, expr } = (schedule ?? {}) as Input
-  if (!isGiven(name)) return textOf(kind)
-  return `${textOf(name)} (${textOf(kind)}${expr ? ` ${textOf(expr)}` : ''})`
+  const { kind, every, expr } = Object(schedule) as Partial<CronSchedule>
+  const named =
+    kind === 'at' || kind === 'every' || kind === 'cron'
+      ? texts.t(`toolCall.line.scheduleKind.${kind}`, { ns: 'chat' })
+      : textOf(kind)
+  if (!isGiven(name)) return named
+  const period = kind === 'every' && scheduleInWords({ kind, every })
+  return withNote(textOf(name), period || [named, textOf(expr)].filter(Boolean).join(' '))
 }
 
 /** The ids at their beginning say nothing. */
@@ -76,9 +95,40 @@ export const askAboutMessage: Ask = (input, t) => {
 export const askAboutBot: Ask = ({ plugin_id: bot, ...rest }) =>
   [nameBot(bot), '', ...Object.entries(rest).map(([name, value]) => `${name}: ${textOf(value)}`)].join('\n')
 
+/** What is decided about, in words, and the fields that these do not tell. */
+export interface Told {
+  facts: string
+  rest: Input
+}
+
+/** When the job runs. */
+export function tellNewJob(input: Input): Told {
+  const { schedule, ...rest } = input
+  const facts = isGiven(schedule) ? scheduleInWords(readSchedule(schedule)) : undefined
+  // An unusual expression has no words, and may come with those for its time zone alone.
+  const isTold =
+    facts && !(Object(schedule).kind === 'cron' && !readExpression(textOf(Object(schedule).expr)))
+  return { facts: facts ?? '', rest: isTold ? rest : input }
+}
+
 /** Which job is changed, and when it runs from then on. */
-export function tellJob({ jobId, schedule, patch }: Input): string {
+export function tellChangedJob(input: Input): Told {
+  const { jobId, patch } = input
   const job = useCronStore.getState().jobs.find(({ id }) => id === jobId)
-  const words = scheduleInWords(Object(schedule ?? Object(patch).schedule))
-  return [job?.name, words].filter((part) => part).join(' · ')
+  if (typeof patch !== 'object' || patch === null) return { facts: job?.name ?? '', rest: input }
+  const { facts, rest } = tellNewJob(patch as Input)
+  return {
+    facts: [job?.name, facts].filter(Boolean).join(' · '),
+    rest: { ...(!job && { jobId }), ...rest },
+  }
+}
+
+/** With the time that a model counts from now. */
+function readSchedule(schedule: unknown): CronSchedule {
+  try {
+    return readWishedSchedule(schedule)
+  } catch {
+    // The call will fail with the reason.
+    return Object(schedule)
+  }
 }

@@ -4,7 +4,7 @@ import type { ReplacedText, ToolResultContent, ToolUseBlock } from '../../../bas
 import { readExitCode, readFailure } from '../../../lib/agent/call-failure.ts'
 import type { ToolCallState, ToolCallStatus } from '../../../stores/agent/tool-calls.ts'
 import { callEndings, readEnding } from '../../../stores/chat/call-endings.ts'
-import { isSameFailure } from './failure-text.ts'
+import { isSameFailure } from './known-endings.ts'
 
 export interface ToolCallView {
   toolUseId?: string | undefined

@@ -1,31 +1,33 @@
 import type { TFunction } from 'i18next'
 import { NOT_TEXT } from '../../../lib/tools/check-text.ts'
-import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
-import { type CallEnding, CUT_OFF, callEndings } from '../../../stores/chat/call-endings.ts'
+import type { toolCall } from '../../../locales/en/chat/tool-call.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
+import { findEnding } from './known-endings.ts'
 
-/** The sentences in which a run notes why a call did not come to its end; they are stored, and read by models too. */
-const KNOWN = new Map<string, CallEnding | 'denied' | 'notPermitted'>([
-  ...Object.entries(callEndings).map(([ending, sentence]) => [sentence, ending as CallEnding] as const),
-  ['Permission denied by user', 'denied'],
-  ['User denied permission', 'denied'],
-  ['Aborted', 'stopped'],
-  ['Aborted by user', 'stopped'],
-  ['Tool call stream ended before execution', 'brokenOff'],
-  [NOT_PERMITTED, 'notPermitted'],
-])
+/** What tools tell the model most often. They know no codes: a model reads words. */
+const SAID: [RegExp, keyof typeof toolCall.reason][] = [
+  [/^Invalid regex pattern/, 'badPattern'],
+  [/^(Search path does not exist|There is no such folder)/, 'noFolder'],
+  [/^Task ".*" not found/, 'noTask'],
+  [/^Job ".*" not found/, 'noJob'],
+  [/^old_string not found|old_string.* not found in file/, 'noText'],
+  [/exists already, and you have not read it/, 'notRead'],
+  [/has changed since it was read/, 'changed'],
+  [/^The answer would have \d+ characters/, 'tooLong'],
+  [/^No active team/, 'noTeam'],
+  [/^Web search failed/, 'noSearch'],
+]
 
-/** A run notes a refusal in one sentence for itself and in another for the model. */
-export function isSameFailure(one: unknown, other: string): boolean {
-  return one === other || (typeof one === 'string' && KNOWN.has(one) && KNOWN.get(one) === KNOWN.get(other))
-}
-
-/** What the user, or the end of the work, has kept from its end is no error. */
-export const isEndedEarly = (error: string | undefined) => error !== undefined && KNOWN.has(error)
-
-/** Why a call failed, in the user's language where the application itself has ended it or the file is the reason. */
-export function failureText(error: string, t: TFunction<'chat'>): string {
-  if (error.endsWith(NOT_TEXT)) return t('toolCall.failure.notText')
-  const reason = error.startsWith(CUT_OFF) ? 'cutOff' : KNOWN.get(error)
+/** Why a call failed, in the user's language where the application itself has ended it or knows the reason. */
+export function failureText(said: string, t: TFunction<'chat'>): string {
+  if (said.endsWith(NOT_TEXT)) return t('toolCall.failure.notText')
+  const ending = findEnding(said)
+  if (ending) return t(`toolCall.failure.${ending}`)
   // Where it is shown, a title or a red mark says so already.
-  return reason ? t(`toolCall.failure.${reason}`) : error.replace(/^Error: /, '')
+  const error = said.replace(/^Error: /, '')
+  const code = /^(?:[A-Z][\w ]* failed: )?(E[A-Z]{3,}):/.exec(error)?.[1]
+  const why = fileFailure({ error, ...(code && { code }) })
+  if (why !== error) return `${why}\n${error}`
+  const reason = SAID.find(([words]) => words.test(error))?.[1]
+  return reason ? t(`toolCall.reason.${reason}`, { error }) : error
 }

@@ -3,6 +3,12 @@ import { openPage } from '#tests/support/page-modules.ts'
 
 openPage('http://localhost/')
 const { inputSummary } = await import('./tool-views.tsx')
+const { failureText } = await import('./failure-text.ts')
+const { texts } = await import('../../../locales/texts.ts')
+const inLanguage = async (language: string) => {
+  await texts.changeLanguage(language)
+  return texts.getFixedT(null, 'chat')
+}
 
 test.each([
   ['Read', { file_path: 'C:\\proj\\docs\\notes.md' }, 'docs/notes.md'],
@@ -18,4 +24,28 @@ test.each([
   ['WebSearch', { query: 'x'.repeat(61) }, `${'x'.repeat(60)}…`],
   ['mcp__parts__list', { filter: { size: 4 } }, '{"size":4}'],
   ['mcp__parts__list', {}, ''],
-])('%s %j: "%s"', (name, input, summary) => expect(inputSummary(name, input)).toBe(summary))
+])('%s %j: "%s"', async (name, input, summary) => {
+  await inLanguage('en')
+  expect(inputSummary(name, input)).toBe(summary)
+})
+
+test.each([
+  ['CronAdd', { name: '喝水', schedule: { kind: 'every', every: 1_800_000 } }, '喝水（每 30 分钟）'],
+  ['MultiEdit', { file_path: 'a.ts', edits: [{}, {}] }, 'a.ts（2 处修改）'],
+  ['Grep', { pattern: 'const' }, '搜索：const'],
+  ['TaskList', {}, '列出任务'],
+])('in Chinese, %s %j: "%s"', async (name, input, summary) => {
+  await inLanguage('zh')
+  expect(inputSummary(name, input)).toBe(summary)
+})
+
+test.each([
+  ["ENOENT: no such file or directory, stat '/a'", '此路径下没有文件。'],
+  ['Invalid regex pattern: SyntaxError', '正则表达式无效。'],
+  ['Task "9" not found', '找不到此任务。'],
+  ['User denied permission', '用户拒绝了该操作'],
+])('who reads only Chinese learns first why a call failed: %s', async (error, reason) => {
+  expect(failureText(error, await inLanguage('zh')).split('\n')[0]).toBe(reason)
+  // What English readers know anyway is not said twice.
+  if (!error.startsWith('E')) expect(failureText(error, await inLanguage('en'))).not.toContain('\n')
+})

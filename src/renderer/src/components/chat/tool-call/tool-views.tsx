@@ -35,13 +35,16 @@ import {
   askAboutBot,
   askAboutMessage,
   type Line,
+  lineOfAct,
   lineOfBotCall,
   lineOfFile,
-  lineOfJob,
   lineOfSchedule,
   lineOfTask,
   lineOfText,
-  tellJob,
+  say,
+  type Told,
+  tellChangedJob,
+  tellNewJob,
 } from './call-lines.ts'
 import type { ToolCallView } from './call-view.ts'
 import { EditInput, WriteInput } from './FileInput.tsx'
@@ -60,8 +63,8 @@ export interface ToolView {
   line?: Line
   /** What a call is about to do, in one text that the user decides on; else all of its input. */
   ask?: Ask
-  /** What its input says in no words that a user knows. */
-  facts?(input: Input): string
+  /** What its input says in no words that a user knows, and the rest of it. */
+  tell?(input: Input): Told
   /** The text of "toolGroup" for several calls in a row. */
   inARow?: keyof typeof toolGroup
   /** Its card opens by itself once there is an output. */
@@ -105,7 +108,7 @@ const views: Record<keyof typeof permission.toolLabels, ToolView> = {
   MultiEdit: { ...changes(FilePen), line: lineOfFile, ask: askAbout('MultiEdit'), ...changesFile },
   Delete: {
     ...endangers(Trash2),
-    line: (input) => `delete: ${lineOfFile(input)}`,
+    line: (input) => say('delete', { text: lineOfFile(input) }),
     ask: askAbout('Delete'),
     Output: Applied,
     opens: true,
@@ -127,7 +130,7 @@ const views: Record<keyof typeof permission.toolLabels, ToolView> = {
   },
   Glob: {
     ...looks(FileSearch),
-    line: lineOfText('pattern', Infinity, 'pattern: '),
+    line: lineOfAct('pattern', 'pattern'),
     ask: askAbout('Glob'),
     inARow: 'globbedPatterns',
     Input: GlobInput,
@@ -135,7 +138,7 @@ const views: Record<keyof typeof permission.toolLabels, ToolView> = {
   },
   Grep: {
     ...looks(Search),
-    line: lineOfText('pattern', Infinity, 'grep: '),
+    line: lineOfAct('grep', 'pattern'),
     ask: askAbout('Grep'),
     inARow: 'searchedPatterns',
     Input: GrepInput,
@@ -174,7 +177,7 @@ const views: Record<keyof typeof permission.toolLabels, ToolView> = {
   },
   TaskList: {
     ...looks(ListChecks),
-    line: () => 'list tasks',
+    line: () => say('listTasks'),
     ask: askAbout('TaskList'),
     Output: TaskListOutputBlock,
   },
@@ -182,19 +185,24 @@ const views: Record<keyof typeof permission.toolLabels, ToolView> = {
     ...looks(MessageCircleQuestion),
     line({ questions }) {
       const [first] = Array.isArray(questions) ? questions : []
-      return first ? textOf(first.question).slice(0, 60) : 'asking user...'
+      return first ? textOf(first.question).slice(0, 60) : say('asking')
     },
     Output: Nothing,
   },
   CronAdd: {
     ...endangers(Clock),
     line: lineOfSchedule,
-    facts: tellJob,
+    tell: tellNewJob,
     Input: ({ call }) => <ScheduleInput input={call.input} />,
   },
-  CronUpdate: { ...endangers(Clock), line: lineOfJob('update'), facts: tellJob, Input: JobInput },
-  CronRemove: { ...changes(Clock), line: lineOfJob('remove'), Input: JobInput },
-  CronList: { ...looks(Clock), line: () => 'list cron jobs', Input: JobInput },
+  CronUpdate: {
+    ...endangers(Clock),
+    line: lineOfAct('updateJob', 'jobId'),
+    tell: tellChangedJob,
+    Input: JobInput,
+  },
+  CronRemove: { ...changes(Clock), line: lineOfAct('removeJob', 'jobId'), Input: JobInput },
+  CronList: { ...looks(Clock), line: () => say('listJobs'), Input: JobInput },
   PluginSendMessage: { ...changes(MessageCircle), ...ofBot, ask: askAboutMessage },
   PluginReplyMessage: { ...changes(MessageCircle), ...ofBot, ask: askAboutMessage },
   PluginGetGroupMessages: { ...looks(MessageCircle), ...ofBot },

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { formatTokens } from '../../../base/api/usage.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
+import { formatNumber } from '../../../locales/combine.ts'
 import { findProcessOfCall } from '../../../stores/agent/background-processes.ts'
 import { EARLIER_OUTPUT } from '../../../stores/agent/latest-output.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
@@ -93,6 +94,6 @@ function ShowAll({ text, lines }: { text: string; lines: number }) {
   const { t } = useTranslation('chat')
   const tokens = useDebouncedTokens(text)
   // They are counted a moment later.
-  if (tokens === 0) return t('toolCall.showAll', { chars: text.length.toLocaleString(), lines })
+  if (tokens === 0) return t('toolCall.showAll', { chars: formatNumber(text.length), lines })
   return t('toolCall.showAllTokens', { tokens: formatTokens(tokens), lines })
 }

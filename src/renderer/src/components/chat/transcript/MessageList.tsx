@@ -13,6 +13,7 @@ import { EmptyConversation } from './EmptyConversation.tsx'
 import { MessageItem } from './MessageItem.tsx'
 import { buildRenderableMessageMeta } from './renderable-messages.ts'
 import './transcript.css'
+import { withNote } from '../../../locales/combine.ts'
 import { useFollowing } from './use-following.ts'
 import { useKeepPlace, useLeftPlace } from './use-left-place.ts'
 import { useSearchedMessage, useShownPlace } from './use-searched-message.ts'
@@ -80,7 +81,7 @@ function Messages({ sessionId }: { sessionId: string }) {
     <div className="transcript">
       <section
         ref={list}
-        aria-label={t('common:unit.messages')}
+        aria-label={t('messageList.messages')}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
         tabIndex={0}
         {...handlers}
@@ -88,7 +89,7 @@ function Messages({ sessionId }: { sessionId: string }) {
         <div className="ui-column" data-transcript>
           {hiddenMessageCount > 0 && (
             <Button variant="ghost" className="mx-auto" onClick={showEarlier}>
-              {t('messageList.loadMoreMessages')} ({hiddenMessageCount})
+              {withNote(t('messageList.loadMoreMessages'), String(hiddenMessageCount))}
             </Button>
           )}
           <FollowsEndContext value={followsEnd}>

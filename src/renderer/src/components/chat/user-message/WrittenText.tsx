@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { formatNumber } from '../../../locales/combine.ts'
 import { Button } from '../../ui/Button.tsx'
 
 /** A pasted log of a megabyte is drawn as far as anyone looks. */
@@ -14,7 +15,7 @@ export function WrittenText({ text }: { text: string }) {
       <p className="written-text">{text.slice(0, limit)}</p>
       {text.length > limit && (
         <Button size="sm" className="self-start" onClick={() => setLimit(limit * 10)}>
-          {t('answer.showRest', { count: (text.length - limit).toLocaleString() })}
+          {t('answer.showRest', { count: formatNumber(text.length - limit) })}
         </Button>
       )}
     </>

@@ -5,6 +5,7 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SessionRow } from '#shared/stored-records.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { withNote } from '../../../locales/combine.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { openSession } from '../../session-list/open-session.ts'
@@ -72,7 +73,8 @@ export function PluginConversations({ pluginId }: { pluginId: string }) {
       <header>
         <MessageCircle aria-hidden />
         <h4>
-          {t('conversations')} {rows.length > 0 && <span>({rows.length})</span>}
+          {t('conversations')}
+          {rows.length > 0 && <span>{withNote('', String(rows.length))}</span>}
         </h4>
         <IconButton
           size="sm"

@@ -2,6 +2,7 @@ import { Puzzle } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { PluginInstance } from '#shared/services/bots.ts'
+import { withValue } from '../../../locales/combine.ts'
 import { usePluginStore } from '../../../stores/bot-store.ts'
 import { BotIcon } from '../../bots/PluginIcon.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
@@ -88,7 +89,7 @@ function PluginRow({ plugin: { id, name, enabled }, isCurrent, isReachable }: Pl
       end={enabled && <i className="config-dot" data-tone={toneOf({ status, reason })} title={t(status)} />}
       actions={
         <Switch
-          aria-label={`${name}: ${t('enabled')}`}
+          aria-label={withValue(name, t('enabled'))}
           checked={enabled}
           onCheckedChange={(isOn) => void changePlugin(id, { enabled: isOn })}
         />

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ProviderType } from '../../../base/api/provider.ts'
+import { withNote } from '../../../locales/combine.ts'
 import type { ModelFields, ModelRecord } from '../../../stores/provider/records.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Dialog } from '../../ui/Dialog.tsx'
@@ -200,7 +201,7 @@ function Legend({ note, children }: { note?: string; children: string }) {
   return (
     <legend className="mb-1 font-medium">
       {children}
-      {note && <span className="ml-1.5 font-normal text-ink-faint">({note})</span>}
+      {note && <span className="font-normal text-ink-faint">{withNote('', note)}</span>}
     </legend>
   )
 }

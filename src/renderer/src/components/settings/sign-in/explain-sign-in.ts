@@ -2,6 +2,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import { RequestError } from '../../../base/api/request-error.ts'
 import { readReason } from '../../../lib/agent/explain-failure.ts'
 import { OAuthAddressError } from '../../../lib/provider-sign-in/oauth-flow.ts'
+import { withNote } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
 import { isSignedIn } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
@@ -28,7 +29,7 @@ export function explainSignIn(error: unknown, provider: ProviderRecord): string 
   const kind = error instanceof RequestError ? findRefusal(error, provider) : findEnd(message)
   const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: provider.name })
   const reason = readReason(message)
-  return reason ? `${sentence} (${reason})` : sentence
+  return withNote(sentence, reason)
 }
 
 function findRefusal({ status, message }: RequestError, provider: ProviderRecord) {

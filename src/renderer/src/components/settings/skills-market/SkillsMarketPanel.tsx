@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { withValue } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
 import { recallSettingsSecrets, useSettingsStore } from '../../../stores/settings-store.ts'
 import { explainSkillFailure } from '../../../stores/skills/explain-skill-failure.ts'
@@ -70,10 +71,12 @@ export function SkillsMarketPanel() {
       <section className="mt-5 rounded-md bg-sunken p-3.5 text-xs">
         <h3 className="mb-1 text-sm font-medium">{t('configSummary')}</h3>
         <div>
-          <b className="font-medium">{t('provider')}:</b> SkillsMP
+          <b className="font-medium">{withValue(t('provider'))}</b>
+          SkillsMP
         </div>
         <div>
-          <b className="font-medium">{t('apiKey')}:</b> {key ? '••••••••' : t('notSet')}
+          <b className="font-medium">{withValue(t('apiKey'))}</b>
+          {key ? '••••••••' : t('notSet')}
         </div>
       </section>
     </>

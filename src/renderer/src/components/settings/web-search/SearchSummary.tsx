@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { withValue } from '../../../locales/combine.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { findSearchProvider } from './search-providers.ts'
 
@@ -7,17 +8,18 @@ export function SearchSummary() {
   const { webSearchProvider, webSearchApiKey, webSearchMaxResults, webSearchTimeout } = useSettingsStore()
   const provider = findSearchProvider(webSearchProvider)
   const lines = [
-    [t('provider'), webSearchProvider],
+    [t('provider'), provider?.label ?? webSearchProvider],
     ...(provider?.needsKey ? [[t('apiKey'), webSearchApiKey ? '••••••••' : t('notSet')]] : []),
     [t('maxResults'), webSearchMaxResults],
-    [t('timeout'), `${webSearchTimeout}ms`],
+    [t('timeoutShort'), t('seconds', { count: webSearchTimeout / 1000 })],
   ]
   return (
     <section className="mt-5 rounded-md bg-sunken p-3.5 text-xs">
       <h3 className="mb-1 text-sm font-medium">{t('configSummary')}</h3>
       {lines.map(([name, value]) => (
         <div key={name}>
-          <b className="font-medium">{name}:</b> {value}
+          <b className="font-medium">{withValue(String(name))}</b>
+          {value}
         </div>
       ))}
     </section>

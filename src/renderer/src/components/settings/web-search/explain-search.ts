@@ -1,5 +1,6 @@
 import type { SearchRefusal } from '#shared/services/web-search.ts'
 import { findFailureKind } from '../../../lib/agent/explain-failure.ts'
+import { withNote } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
 import { quoteAnswer } from '../provider/connection/report.ts'
 
@@ -23,10 +24,10 @@ export function explainSearch(
   const answer = refusal ? { status: refusal.status, message: refusal.answer } : { message: error }
   const reason = quoteAnswer(answer)
   if (refusal && value === 'searxng')
-    return `${texts.t('websearch.ownInstance', { ns: 'settings' })} (${reason})`
+    return withNote(texts.t('websearch.ownInstance', { ns: 'settings' }), reason)
   const isPage = refusal?.status === 200 && /^\s*</.test(refusal.answer)
   const kind = isPage ? 'intercepted' : SHARED.find((kind) => kind === findFailureKind(answer))
-  if (kind) return `${texts.t(`connection.${kind}`, { ns: 'settings', service })} (${reason})`
+  if (kind) return withNote(texts.t(`connection.${kind}`, { ns: 'settings', service }), reason)
   const isUnheard = !refusal && /timeout|E[A-Z]{4,}/.test(error)
-  return isUnheard ? `${texts.t('websearch.unreachable', { ns: 'settings', service })} (${error})` : reason
+  return isUnheard ? withNote(texts.t('websearch.unreachable', { ns: 'settings', service }), error) : reason
 }

@@ -5,6 +5,7 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection } from '#shared/services/ssh.ts'
 import { addressOf } from '#shared/ssh-address.ts'
+import { withValue } from '../../../locales/combine.ts'
 import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
@@ -115,7 +116,7 @@ function useTest({ id }: SshConnection) {
 async function deleteConnection({ id, name }: SshConnection): Promise<void> {
   const t = texts.getFixedT(null, 'ssh')
   const isSure = await confirm({
-    title: `${t('deleteConnection')}: ${name}`,
+    title: withValue(t('deleteConnection'), name),
     description: t('confirmDelete'),
     confirmLabel: texts.t('action.delete'),
     variant: 'destructive',

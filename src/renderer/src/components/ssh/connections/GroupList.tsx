@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection, SshGroup } from '#shared/services/ssh.ts'
+import { withValue } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
 import { IconButton } from '../../ui/Button.tsx'
@@ -118,7 +119,7 @@ function Member({ connection }: { connection: SshConnection }) {
 async function deleteGroup({ id, name }: SshGroup): Promise<void> {
   const t = texts.getFixedT(null, 'ssh')
   const isSure = await confirm({
-    title: `${t('deleteGroup')}: ${name}`,
+    title: withValue(t('deleteGroup'), name),
     description: t('confirmDeleteGroup'),
     confirmLabel: texts.t('action.delete'),
     variant: 'destructive',

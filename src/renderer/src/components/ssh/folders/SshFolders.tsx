@@ -19,6 +19,7 @@ import { ListRow } from '../../ui/ListRow.tsx'
 import { isSubmitKey } from '../../ui/typing-keys.ts'
 import { chooseFolder, USUAL_FOLDER } from './choose-folder.ts'
 import './ssh-folders.css'
+import { withValue } from '../../../locales/combine.ts'
 
 /** The folders of other machines, below those of this one. */
 export function SshFolders({ chosen, onChoose }: FolderSourceProps) {
@@ -79,7 +80,7 @@ function Machine({ connection, chosen, onChoose }: MachineProps) {
             {isEditing ? (
               <Input
                 autoFocus
-                aria-label={`${t('input.sshDirectory')}: ${name}`}
+                aria-label={withValue(t('input.sshDirectory'), name)}
                 placeholder={t('input.sshDirectoryPlaceholder')}
                 spellCheck={false}
                 value={path}
@@ -112,7 +113,12 @@ function Machine({ connection, chosen, onChoose }: MachineProps) {
               className={isEditing ? undefined : 'under-pointer'}
               onClick={() => setEditing(!isEditing)}
             />
-            <Button size="sm" busy={isBusy} aria-label={`${t('input.sshSelect')}: ${name}`} onClick={select}>
+            <Button
+              size="sm"
+              busy={isBusy}
+              aria-label={withValue(t('input.sshSelect'), name)}
+              onClick={select}
+            >
               {t('input.sshSelect')}
             </Button>
           </>

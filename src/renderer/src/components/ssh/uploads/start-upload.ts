@@ -1,6 +1,7 @@
 import { nanoid } from 'nanoid'
 import { toast } from 'sonner'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { withValue } from '../../../locales/combine.ts'
 import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
@@ -62,7 +63,7 @@ function tellUpload(id: string, name: string): void {
     const { message = '', code, words } = task
     if (task.stage === 'error') {
       const description = fileFailure({ error: message, code, words })
-      toast.error(`${t('failed')}: ${name}`, { id, description, action: undefined })
+      toast.error(withValue(t('failed'), name), { id, description, action: undefined })
     } else if (task.stage === 'done' && !isListed())
       toast.success(t('stage.done'), { id, description: name, action: undefined })
     else toast.dismiss(id)

@@ -2,6 +2,7 @@ import { Brain, Clock, Cpu, MessageCircle, ShieldCheck, Wrench } from 'lucide-re
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { useIsAtWork } from '../../../hooks/use-is-at-work.ts'
+import { withNote } from '../../../locales/combine.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
@@ -25,9 +26,9 @@ export function SessionInfo({ sessionId }: { sessionId: string }) {
     <section className="workspace-section">
       <h4 className="workspace-heading">{t('context.sessionInfo')}</h4>
       <Fact icon={<MessageCircle />}>
-        {spoken} {t('common:unit.messages', { count: spoken })}{' '}
+        {spoken} {t('common:unit.messages', { count: spoken })}
         <span className="text-ink-faint">
-          ({turns} {t('common:unit.turns', { count: turns })})
+          {withNote('', `${turns} ${t('common:unit.turns', { count: turns })}`)}
         </span>
       </Fact>
       <Fact icon={<Clock />}>
@@ -55,9 +56,7 @@ function ModelFact() {
   const model = useProviderStore((state) => state.getActiveModelConfig()?.name) ?? settings.model
   return (
     <Fact icon={<Cpu />}>
-      <span className="block truncate">
-        {model} ({provider})
-      </span>
+      <span className="block truncate">{withNote(model, provider)}</span>
     </Fact>
   )
 }

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { calculateCost, formatCost, formatTokens } from '../../../base/api/usage.ts'
 import { mergeUsage } from '../../../lib/agent/usage.ts'
+import { withNote } from '../../../locales/combine.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
@@ -36,7 +37,7 @@ export function UsageBlock({ sessionId }: { sessionId: string }) {
         {formatTokens(inputTokens + outputTokens)} {t('unit.tokens')}
         <span className="text-ink-faint">
           {' '}
-          ({formatTokens(inputTokens)}↓ {formatTokens(outputTokens)}↑)
+          {withNote('', `${formatTokens(inputTokens)}↓ ${formatTokens(outputTokens)}↑`)}
         </span>
         {cost !== null && (
           <>

@@ -1,6 +1,7 @@
 import { Send, Square, SquareTerminal } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
+import { withValue } from '../../../locales/combine.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { CommandState } from '../../chat/tool-output/CommandState.tsx'
 import { ProcessInput } from '../../chat/tool-output/ProcessInput.tsx'
@@ -27,15 +28,18 @@ export function TerminalDetailView({ processId }: { processId: string }) {
         <p className="flex flex-wrap items-center gap-2">
           <CommandState {...process} />
           <span>
-            {t('processId')}: <code>{processId}</code>
+            {withValue(t('processId'))}
+            <code>{processId}</code>
           </span>
         </p>
         <p className="max-h-32 overflow-y-auto">
-          {t('command')}: <code className="whitespace-pre-wrap">{command}</code>
+          {withValue(t('command'))}
+          <code className="whitespace-pre-wrap">{command}</code>
         </p>
         {cwd && (
           <p>
-            {t('workingDirectory')}: <code>{cwd}</code>
+            {withValue(t('workingDirectory'))}
+            <code>{cwd}</code>
           </p>
         )}
       </div>

@@ -3,6 +3,7 @@ import type { Done, Failed, OrFailed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import { type SessionPlace, sessionFiles } from '../../../base/ipc/session-files.ts'
+import { fileFailure, readFailed } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { joinPath } from '../../dialogs/local-paths.ts'
 
@@ -43,14 +44,14 @@ async function attempt(
   if (name.includes('/') || (!path.startsWith('/') && name.includes('\\'))) {
     return { error: texts.t('file.badName', { ns: 'dialogs' }) }
   }
-  const answer = await request().catch((error): Failed => ({ error: errorMessage(error) }))
+  const answer = await request().catch((error) => readFailed(errorMessage(error)))
   if (answer.error === undefined) return { path }
   console.error(`${action} failed:`, answer.error)
   return { error: explain(answer, name) }
 }
 
-function explain({ code, error }: Failed, name: string): string {
-  switch (code) {
+function explain(failure: Failed, name: string): string {
+  switch (failure.code) {
     case 'EEXIST':
       return texts.t('file.taken', { ns: 'dialogs', name })
     case 'ENOENT':
@@ -60,6 +61,6 @@ function explain({ code, error }: Failed, name: string): string {
     case 'EROFS':
       return texts.t('fileTree.notAllowed', { ns: 'tavrin' })
     default:
-      return error
+      return fileFailure(failure)
   }
 }

@@ -3,6 +3,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import { unpackFolder } from '#shared/packed-folder.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import { type SessionPlace, sessionFiles } from '../../../base/ipc/session-files.ts'
+import { texts } from '../../../locales/texts.ts'
 import { sortEntries } from '../../dialogs/folder-entries.ts'
 
 interface Listing {
@@ -24,7 +25,7 @@ export async function* listFolder(
   most = MOST_UNASKED,
 ): AsyncGenerator<OrFailed<Listing>> {
   const isRemote = Boolean(place.sshConnectionId)
-  const collator = new Intl.Collator()
+  const collator = new Intl.Collator(texts.language)
   let [entries, hasMore] = [known, true]
   while (hasMore && entries.length < most) {
     const from = entries.length

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { subAgentRegistry } from '../../../lib/agent/sub-agents/registry.ts'
 import { TEAM_TOOL_NAMES } from '../../../lib/agent/teams/tool-names.ts'
 import { toolRegistry } from '../../../lib/agent/tool-registry.ts'
+import { withNote } from '../../../locales/combine.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { viewOf } from '../../chat/tool-call/tool-views.tsx'
 import { Badge } from '../../ui/Badge.tsx'
@@ -32,7 +33,8 @@ export function ToolsPanel() {
         {groupTools(builtIn).map(([group, Icon, members]) => (
           <div key={group}>
             <h4 className="workspace-heading flex items-center gap-1.5">
-              <Icon aria-hidden className="size-3.5" /> {t(`tools.${group}`)} ({members.length})
+              <Icon aria-hidden className="size-3.5" />{' '}
+              {withNote(t(`tools.${group}`), String(members.length))}
             </h4>
             <ul>
               {members.map(({ name, description, inputSchema }) => (

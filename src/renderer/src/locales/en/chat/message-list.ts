@@ -1,4 +1,5 @@
 export const messageList = {
+  messages: 'messages',
   startConversation: 'Start a conversation',
   startConversationDesc: 'Ask anything — no tools, just chat.',
   startTavrin: 'Start a Create conversation',

@@ -5,6 +5,13 @@ export const teamEvent = {
   messageSent: 'Message Sent',
   teamDeleted: 'Team Deleted',
   teammateSpawned: 'Teammate Spawned',
+  /** For what has failed. */
+  attempt: {
+    teamCreated: 'Create team',
+    messageSent: 'Send message',
+    teamDeleted: 'Delete team',
+    teammateSpawned: 'Spawn teammate',
+  },
   failed: 'failed',
   all: 'all',
   tasksDone: '{{completed}}/{{total}} tasks done',

@@ -5,5 +5,6 @@ export const waiting = {
   firstWord: 'Waiting for the first word from {{service}}…',
   busyService: '{{service}} is busy. Trying again in',
   lostConnection: 'The connection to {{service}} was lost. Trying again in',
+  seconds: '{{count}}s',
   summary: 'Summing up what was said before…',
 }

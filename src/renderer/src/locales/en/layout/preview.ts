@@ -31,6 +31,11 @@ export const preview = {
     tooMuch: 'It is too large to be shown here.',
     notText:
       'It is no text, and files of its kind cannot be shown here. Open it in the program that made it.',
+    nameTooLong: 'The name is too long.',
+    taken: 'Something of this name is there already.',
+    notEmpty: 'The folder is not empty.',
+    noFolder: 'A part of this path is no folder.',
+    isFolder: 'This is a folder, not a file.',
     unreadable: 'It is damaged, protected by a password, or something else than its name says.',
   },
   readOnly: 'This is not UTF-8 text, so it can only be read here.',

@@ -15,6 +15,8 @@ export const websearch = {
   maxResults: 'Max Results',
   maxResultsDesc: 'Maximum number of search results to return',
   timeout: 'Timeout (ms)',
+  timeoutShort: 'Timeout',
+  seconds: '{{count}} second(s)',
   timeoutDesc: 'Request timeout in milliseconds',
   test: 'Test Search',
   testing: 'Testing...',

@@ -1,6 +1,7 @@
 import type * as en from '../../en/chat/message-list.ts'
 
 export const messageList: typeof en.messageList = {
+  messages: '消息',
   startConversation: '开始对话',
   startConversationDesc: '随意提问 — 纯对话，无工具。',
   startTavrin: '开始创作会话',

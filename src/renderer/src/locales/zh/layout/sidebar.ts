@@ -39,8 +39,8 @@ export const sidebar: typeof en.sidebar = {
   switchMode: '切换模式',
   deleteAllSessions: '删除所有会话',
   deleteAllConfirm: '删除全部 {{count}} 个会话？此操作不可撤销。',
-  sessions: '会话',
-  msgs: '消息',
+  sessions: '个会话',
+  msgs: '条消息',
 }
 
 export const sidebar_toast: typeof en.sidebar_toast = {

@@ -17,6 +17,8 @@ export const websearch: typeof en.websearch = {
   maxResults: '最大结果数',
   maxResultsDesc: '要返回的最大搜索结果数量',
   timeout: '超时时间（毫秒）',
+  timeoutShort: '超时时间',
+  seconds: '{{count}} 秒',
   timeoutDesc: '请求超时时间（毫秒）',
   test: '测试搜索',
   testing: '测试中…',

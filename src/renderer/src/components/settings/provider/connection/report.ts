@@ -3,6 +3,7 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { Failure } from '../../../../base/api/request-error.ts'
 import { findFailureKind, isBySignIn, readReason } from '../../../../lib/agent/explain-failure.ts'
+import { withNote } from '../../../../locales/combine.ts'
 import { texts } from '../../../../locales/texts.ts'
 import { hasAddress, isBrokenKey } from '../../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
@@ -34,8 +35,7 @@ export function explainConnection(
   const kind = findKind(known, provider, asked === 'catalogue')
   const model = asked === 'catalogue' ? '' : asked.modelId
   const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: provider.name, model })
-  const reason = quoteAnswer(known)
-  return reason ? `${sentence} (${reason})` : sentence
+  return withNote(sentence, quoteAnswer(known))
 }
 
 /** Who sets up a connection may know what the status stands for. */
