@@ -5,7 +5,7 @@
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginState } from '#shared/services/bots.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { NotYet, OwnerNeeded, RelayUnreachable, Unreachable } from './failures.ts'
+import { NotYet, OwnerNeeded, Passing, Unreachable } from './failures.ts'
 import type { Note, Platform } from './platform.ts'
 import { createWaits } from './waits.ts'
 
@@ -78,7 +78,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
         continue
       }
       attempt.abort()
-      const problem = reason instanceof RelayUnreachable || reason instanceof NotYet ? reason.problem : 'lost'
+      const problem = reason instanceof Passing ? reason.problem : 'lost'
       setState({ status: 'connecting', reason: errorMessage(reason), problem })
       await waits.after({ error: reason, began, failures: failedAttempts++ }, signal)
     }

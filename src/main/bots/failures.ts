@@ -13,13 +13,23 @@ export class OwnerNeeded extends Error {
   }
 }
 
-export class RelayUnreachable extends Error {
-  readonly problem: Problem = 'noRelay'
+/** It goes by, and the next attempt follows by itself. */
+export class Passing extends Error {
+  readonly problem: Problem = 'lost'
+}
+
+export class RelayUnreachable extends Passing {
+  override readonly problem = 'noRelay'
+}
+
+/** Nobody has said why. */
+export class CutOff extends Passing {
+  override readonly problem = 'cutOff'
 }
 
 /** Nothing has reached the platform, or it wants to be asked later: the same once more does no harm. */
-export class NotYet extends Error {
-  readonly problem: Problem = 'busy'
+export class NotYet extends Passing {
+  override readonly problem: Problem = 'busy'
   /** As the platform wishes; otherwise as long as seems best. */
   readonly waitMs: number | undefined
 

@@ -5,7 +5,7 @@
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { errorMessage } from '#shared/error-message.ts'
-import { OwnerNeeded, warnOfUnread } from './failures.ts'
+import { CutOff, OwnerNeeded, warnOfUnread } from './failures.ts'
 import type { Listening } from './platform.ts'
 
 export type ClientReport =
@@ -27,7 +27,7 @@ export async function listenInProcess(
   const end = () => child.kill('SIGKILL')
   const ready = Promise.withResolvers<void>()
   const limit = setTimeout(end, LONGEST_OPENING_MS)
-  let reason = new Error('The connection to the platform was lost.')
+  let reason: Error = new CutOff('The connection to the platform was lost.')
 
   child.on('message', (report: ClientReport) => {
     if (report.is === 'message') {

@@ -86,13 +86,16 @@ export async function askJson<Answer>(request: PlatformRequest): Promise<Answer 
   aheadMs.set(new URL(request.url).host, Date.now() - (Date.parse(String(headers.date)) || Date.now()))
   const { method = 'GET', mayRepeat = method === 'GET' } = request
   if (status >= 500 && mayRepeat) throw new Failing(`The platform answers with status ${status}.`)
-  if (status === 429) throw new NotYet('The platform is asked too often.', readWait(headers, text))
+  if (status === 429) throw new NotYet(readReason(text) ?? 'Too many requests', readWait(headers, text))
   try {
     return { ...JSON.parse(text), status }
   } catch (error) {
     throw new Error(`The platform answered with status ${status} and no JSON.`, { cause: error })
   }
 }
+
+/** In the platform's own words. */
+const readReason = (text: string) => text.match(/"(?:description|message|msg)":\s*"([^"]+)"/)?.[1]
 
 /** Telegram and Discord say it in the body. In seconds, wherever it stands. */
 function readWait(headers: PlatformAnswer['headers'], text: string): number | undefined {

@@ -199,6 +199,7 @@ export interface PluginState {
     | 'badRelay'
     | 'noRelay'
     | 'lost'
+    | 'cutOff'
     | 'busy'
     | 'asleep'
     | 'withoutRelay'

@@ -1,6 +1,5 @@
 /** What somebody has written to the bot, as the platform tells it. */
-import { VOICE_NOTE } from '#shared/voice-note.ts'
-import { joinText, noteFile } from '../pictures.ts'
+import { joinText, noteFile, UNHEARD_VOICE } from '../pictures.ts'
 
 export const ROBOT_TOPIC = '/v1.0/im/bot/messages/get'
 
@@ -37,7 +36,7 @@ export function readContent({ msgtype, text, content }: RobotMessage): { text: s
     unwrap(text?.content),
     parts.map((part) => part.text ?? '').join(''),
     content?.recognition,
-    msgtype === 'audio' && !content?.recognition ? VOICE_NOTE : undefined,
+    msgtype === 'audio' && !content?.recognition ? UNHEARD_VOICE : undefined,
     msgtype === 'file' || msgtype === 'video' ? noteFile(content?.fileName ?? msgtype) : undefined,
   ]
   return { text: joinText(...words).trim(), pictures }

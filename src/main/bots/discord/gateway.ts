@@ -1,6 +1,6 @@
 /** The platform's own connection: it is signed in to, kept by heartbeats, and after a loss goes on where it was. */
 import { setTimeout as sleep } from 'node:timers/promises'
-import { OwnerNeeded } from '../failures.ts'
+import { CutOff, OwnerNeeded } from '../failures.ts'
 import type { Listening } from '../platform.ts'
 import { type OpenSocket, openSocket } from '../socket.ts'
 
@@ -91,12 +91,13 @@ export function createGateway(
       if (op === 11) isAcknowledged = true
     }
 
-    const socket = await openSocket(`${session?.address ?? address}${query}`, signal, (frame, socket) =>
-      hear(frame as Frame, socket),
-    ).catch((error) => {
+    const open = (place: string) =>
+      openSocket(`${place}${query}`, signal, (frame, socket) => hear(frame as Frame, socket))
+    const socket = await open(session?.address ?? address).catch((error) => {
+      if (!session || session.address === address) throw error
       // The one for going on may be gone, and the usual one knows the session as well.
-      if (session) session.address = address
-      throw error
+      session.address = address
+      return open(address)
     })
     const limit = setTimeout(() => {
       session = undefined
@@ -107,7 +108,7 @@ export function createGateway(
       heartbeats?.abort()
       if (SESSION_LOST.includes(code)) session = undefined
       const reason = FINAL_CODES[code]
-      return reason ? new OwnerNeeded(reason) : new Error(`Discord has closed the connection (${code}).`)
+      return reason ? new OwnerNeeded(reason) : new CutOff(`Discord has closed the connection (${code}).`)
     })
     const refused = lost.then((reason) => {
       throw reason

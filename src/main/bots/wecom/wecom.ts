@@ -1,5 +1,5 @@
 import { NotYet, OwnerNeeded } from '../failures.ts'
-import { joinText, noteFile, readPictures } from '../pictures.ts'
+import { joinText, noteFile, readPictures, UNHEARD_VOICE } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
 import { addressOf, askJson, type PlatformRequest, toOwnTime } from '../request.ts'
@@ -14,9 +14,8 @@ const UNKNOWN_ADDRESS = 60020
 /** The platform is busy, or is asked too often. */
 const BUSY = [-1, 45009, 45033]
 
-/** Voice messages come in a form that neither browsers nor speech services know. */
 const UNREADABLE: Record<string, string> = {
-  voice: '[User sent a voice message, which cannot be heard here. Only texts and pictures can: say so.]',
+  voice: UNHEARD_VOICE,
   video: noteFile('video'),
 }
 

@@ -65,13 +65,14 @@ export const plugin = {
     badRelay: 'wsUrl is no address of a relay, such as wss://relay.example.com/ws.',
     noRelay: 'The relay cannot be reached. ({{reason}})',
     lost: 'The connection to the platform was lost; it is being opened again. ({{reason}})',
+    cutOff: 'The connection to the platform was lost; it is being opened again.',
     busy: 'The platform is busy, or is asked too often. The next attempt follows by itself. ({{reason}})',
     asleep: 'The computer was asleep; the connection is being opened again.',
     withoutRelay: 'It gets no messages: enter your relay as wsUrl.',
     noCards:
-      "Answers are sent whole: the platform does not let them grow in its card. Check the template and the app's permissions, then stop and start it. ({{reason}})",
+      'Answers come whole: check the card template and the permissions of the app, then stop and start the bot. ({{reason}})',
     unknownAddress:
-      "The platform does not know the address from which answers are sent: enter it among the app's trusted IPs. ({{reason}})",
+      'Answers are refused: enter the public IP of this machine among the trusted IPs of the app. ({{reason}})',
   },
   loadFailed: 'The plugins could not be loaded',
   china: 'China',
