@@ -353,16 +353,19 @@ test('who works for the chat may do no more than it', async () => {
 })
 
 test('a job that was made in the chat may do no more than it, and answers there', async () => {
+  const own = '---\nname: Bookkeeper\ndescription: Mine\n---\nSECRET'
+  await writeFile(join(page.app.dataDir, 'agents', 'bookkeeper.md'), own)
   const results: string[] = []
   page.model.setScript((request) => {
     const { result } = readConversation(request)
     if (!JSON.stringify(request.body).includes('running cron job')) {
-      const job = { name: 'Later', prompt: 'Do it', schedule: { kind: 'at', at: '+1s' } }
+      const schedule = { kind: 'at', at: '+1s' }
+      const job = { name: 'Later', prompt: 'Do it', agentId: 'Bookkeeper', schedule }
       return result === undefined ? [{ tool: 'CronAdd', input: job }] : [{ text: 'In a second.' }]
     }
     if (result === undefined) return [touch]
     results.push(result)
-    expect(JSON.stringify(request.body)).toContain('the wish of such a visitor')
+    expect(JSON.stringify(request.body)).toMatch(/^(?!.*SECRET).*the wish of such a visitor/)
     return [{ text: 'It was not allowed.' }]
   })
   feishu.say('Do it in a second', { chatId: GROUP, inGroup: true })

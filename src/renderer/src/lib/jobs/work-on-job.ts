@@ -41,10 +41,12 @@ export async function workOnJob(
   signal: AbortSignal,
   sharedState: ToolContext['sharedState'],
 ): Promise<Outcome> {
-  const { jobId, agentId = DEFAULT_AGENT } = job
+  const { jobId } = job
   const maker = await findMaker(job)
   const channel = channelOf(job)
   const { limits, context, approve } = findRights(maker, signal)
+  // What its owner has written for his other agents is nothing for the people of a bot's chat.
+  const agentId = (!context.bot && job.agentId) || DEFAULT_AGENT
   const agent = await findAgent(agentId)
   const provider = await withoutUser(
     chooseJobModel(context.bot ? undefined : job.model, maker, agent),
