@@ -14,6 +14,14 @@ const config: NextConfig = {
   outputFileTracingRoot: repository,
   turbopack: { root: repository },
   poweredByHeader: false,
+  // The pictures are made in advance.
+  images: { unoptimized: true },
+  headers: async () => [
+    // The catalogue has files of strangers.
+    { source: '/:path*', headers: [{ key: 'X-Content-Type-Options', value: 'nosniff' }] },
+    // A cache in front of the server asks it again: the next build may say something else.
+    { source: '/:path(|docs.*|llms.*)', headers: [{ key: 'Cache-Control', value: 'public, no-cache' }] },
+  ],
   rewrites: async () => [{ source: '/docs/:path*.mdx', destination: '/llms.mdx/docs/:path*' }],
 }
 

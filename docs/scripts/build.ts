@@ -1,6 +1,6 @@
 /** Builds the server of the site with all that it serves, into `.next/standalone`. */
 import { spawnSync } from 'node:child_process'
-import { cpSync, existsSync } from 'node:fs'
+import { cpSync, existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -19,4 +19,12 @@ for (const step of ['scripts/generate-skills-index.ts', 'node_modules/next/dist/
 
 for (const folder of ['.next/static', 'public']) {
   if (existsSync(join(site, folder))) cpSync(join(site, folder), join(server, folder), { recursive: true })
+}
+
+// The files of the catalogue are also served as they are.
+const { CATALOGUE_FOLDER } = process.env
+if (CATALOGUE_FOLDER) {
+  const skills = join(server, 'public/skills')
+  rmSync(skills, { recursive: true, force: true })
+  cpSync(CATALOGUE_FOLDER, skills, { recursive: true })
 }

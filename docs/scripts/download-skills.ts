@@ -10,7 +10,7 @@ import type { SkillRecord } from '../src/lib/catalogue.ts'
 import { isFolderName } from '../src/lib/catalogue-files.ts'
 
 const { CATALOGUE_FOLDER, RAW_HOST = 'https://raw.githubusercontent.com', TOP_N = '500' } = process.env
-const folder = CATALOGUE_FOLDER ?? join(import.meta.dirname, '../public/skills')
+const folder = CATALOGUE_FOLDER || join(import.meta.dirname, '../public/skills')
 const TIMEOUT_MS = 15_000
 const PAUSE_MS = 100
 const SHORTEST_TEXT = 10

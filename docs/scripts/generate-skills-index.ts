@@ -9,7 +9,7 @@ import { copyBuiltInSkill } from '../../src/main/skills/built-in-files.ts'
 import { PAGE_SIZE, type SkillIndex, type SkillPage, type SkillRecord } from '../src/lib/catalogue.ts'
 
 const { CATALOGUE_FOLDER } = process.env
-const folder = CATALOGUE_FOLDER ?? join(import.meta.dirname, '../public/skills')
+const folder = CATALOGUE_FOLDER || join(import.meta.dirname, '../public/skills')
 
 if (!CATALOGUE_FOLDER) await copyBuiltIn()
 await writeIndex()

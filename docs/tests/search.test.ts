@@ -31,6 +31,10 @@ test('finds Chinese words in the middle of a sentence, best first', async () => 
   expect(await found(sentence.slice(2, 8))).toMatch('/docs/plugins/feishu')
   expect(await found('飞书')).toBe('/docs/plugins/feishu')
   expect(await found('ollama pull')).toBe('/docs/providers/ollama')
+  // What a page is about, in both languages of its title, comes before what others mention.
+  expect(await found('scheduled')).toBe('/docs/features/cron-jobs')
+  expect(await found('SSH')).toBe('/docs/features/chat-modes')
+  expect(await found('命令')).toBe('/docs/core-concepts/tool-system')
   expect(await found('鹦鹉螺')).toBeUndefined()
 })
 

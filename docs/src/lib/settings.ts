@@ -30,4 +30,4 @@ export const GITHUB_URL = 'https://github.com'
 export const DATA_FOLDER = process.env.DATA_FOLDER ?? join(process.cwd(), '.data')
 
 /** The skills that the site offers, as `generate-skills-index` has prepared them. */
-export const CATALOGUE_FOLDER = process.env.CATALOGUE_FOLDER ?? join(process.cwd(), 'public/skills')
+export const CATALOGUE_FOLDER = process.env.CATALOGUE_FOLDER || join(process.cwd(), 'public/skills')

@@ -7,9 +7,10 @@ let drawn = 0
 
 /**
  * A diagram in the colours of the page. It is drawn while the site is built: there before any script, in both themes at
- * once, and a faulty one ends the build.
+ * once, and a faulty one ends the build, as does one that has nothing to say to those who do not see it.
  */
 export async function Mermaid({ chart }: { chart: string }) {
+  if (!/^ *accTitle:/m.test(chart)) throw new Error(`This diagram needs a line "accTitle: …":\n${chart}`)
   const { svg } = await mermaid.render(`diagram-${++drawn}`, chart.replaceAll('\\n', '\n'))
   const width = svg.match(/viewBox="0 0 ([\d.]+)/)?.[1]
   const style: Record<string, string> = {

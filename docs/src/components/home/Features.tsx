@@ -6,9 +6,9 @@ import { codeTheme } from '#site/lib/code-theme.ts'
 const FEATURES = [
   {
     title: 'Agent 循环引擎',
-    text: '每一轮都运行工具、读取结果，再决定是否继续，直到任务完成或达到轮数上限。随时可以中止；对话过长时，上下文会自动压缩。',
+    text: '每一轮都运行工具、读取结果，再决定是否继续，直到任务完成。随时可以中止；会话过长时，上下文会自动压缩。',
     page: '/docs/core-concepts/agent-loop',
-    code: `while (round < limit) {
+    code: `while (!signal.aborted) {
   await conversation.makeRoom() // 过长时压缩
 
   const answer = await conversation.ask(model, tools)

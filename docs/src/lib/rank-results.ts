@@ -1,0 +1,17 @@
+import type { SortedResult } from 'fumadocs-core/search'
+
+/** A page that is about what is sought comes before those that mention it. Each is followed by its own places. */
+export function rankResults(results: SortedResult[], query: string): SortedResult[] {
+  const sought = query.trim().toLowerCase()
+  const pages: SortedResult[][] = []
+  for (const result of results) {
+    if (result.type === 'page') pages.push([result])
+    else pages.at(-1)?.push(result)
+  }
+  const weigh = (places: SortedResult[]) => {
+    const saying = places.filter(({ content }) => content.toLowerCase().includes(sought))
+    const has = (type: SortedResult['type']) => saying.some((place) => place.type === type)
+    return (has('page') ? 100 : 0) + (has('heading') ? 50 : 0) + saying.length
+  }
+  return pages.sort((one, other) => weigh(other) - weigh(one)).flat()
+}
