@@ -360,6 +360,26 @@ test('a WeCom bot writes to nobody but the one who is meant, and says why it can
   await soon(() => expect(telegram.tasks).toHaveLength(1))
 })
 
+test.each([
+  ['Feishu', startFeishu],
+  ['WeCom', startWeCom],
+  ['Telegram', startTelegram],
+  ['WhatsApp', startWhatsApp],
+])('%s: whoever tells where he is, is heard', async (_, open) => {
+  const [{ peer, tasks }] = await start([(await open()) as ChatPlatform])
+  peer.say('', { place: true })
+  await soon(() => expect(tasks).toMatchObject([{ content: '[User shared a place: 52.5, 13.4]' }]))
+})
+
+test('what WhatsApp takes and then does not deliver shows in the settings', async () => {
+  const [{ peer, states }] = await start([await startWhatsApp()])
+  peer.report('failed')
+  const reason = 'Re-engagement message'
+  await soon(() => expect(states.at(-1)).toMatchObject({ status: 'running', problem: 'undelivered', reason }))
+  peer.report('delivered')
+  await soon(() => expect(states.at(-1)).toMatchObject({ status: 'running', reason: undefined }))
+})
+
 test('a question is kept until it is answered, whatever ends meanwhile', async () => {
   const [{ id, peer, tasks }] = await start([await startTelegram()])
   peer.say('Where is my order?')

@@ -39,12 +39,5 @@ export async function readPictures(
 /** Those that models read. Others are files like any other, also where somebody sends one without having it made smaller. */
 export const isPicture = (mediaType = '') => /^image\/(png|jpe?g|gif|webp)\b/i.test(mediaType)
 
-/** No agent gets the files of a chat, and none shall answer as if nothing had been sent. */
-export const noteFile = (name = 'unnamed') => `[User sent a file that cannot be opened here: ${name}]`
-
-/** Some platforms give their bots recordings in a form that neither browsers nor speech services know. */
-export const UNHEARD_VOICE =
-  '[User sent a voice message, which cannot be heard here. Only texts and pictures can be read: say so.]'
-
 /** The text with what was sent beside it. */
 export const joinText = (...parts: (string | undefined)[]) => parts.filter((part) => part?.trim()).join('\n')

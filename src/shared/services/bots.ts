@@ -205,6 +205,7 @@ export interface PluginState {
     | 'withoutRelay'
     | 'noCards'
     | 'unknownAddress'
+    | 'undelivered'
     | undefined
   /** Of the two just named: what is wrong, in one sentence. One that runs has it when it cannot do all that it should. */
   reason?: string | undefined

@@ -201,7 +201,9 @@ export async function startFeishu(): Promise<Feishu> {
           ? ['audio', { file_key: 'voice', duration: 900 }]
           : options.file
             ? ['file', { file_key: 'file', file_name: options.file }]
-            : ['text', { text: words }]
+            : options.place
+              ? ['location', { name: '', latitude: '52.5', longitude: '13.4' }]
+              : ['text', { text: words }]
       const message = { message_id, chat_id: chatId, chat_type, message_type, mentions }
       push({ ...message, content: JSON.stringify(content) }, byBot ? 'app' : 'user')
       return messageId

@@ -47,6 +47,8 @@ export interface Said {
   voice?: boolean
   /** With a file of this name. */
   file?: string
+  /** Somebody tells where he is, in place of the text. */
+  place?: boolean
 }
 
 export interface SentMessage {

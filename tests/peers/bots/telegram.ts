@@ -64,7 +64,10 @@ export async function startTelegram(): Promise<ChatPlatform> {
     env: { TELEGRAM_API_URL: server.address },
     type: 'telegram-bot',
     config: { botToken: TOKEN, wsUrl: `${server.socketAddress}/relay?key=relay-geheim` },
-    say(text, { chatId = '42', messageId = newId(), from = 'Ada', inGroup, picture, voice, file } = {}) {
+    say(
+      text,
+      { chatId = '42', messageId = newId(), from = 'Ada', inGroup, picture, voice, file, place } = {},
+    ) {
       const chat = {
         id: Number(chatId),
         type: inGroup ? 'group' : 'private',
@@ -76,7 +79,9 @@ export async function startTelegram(): Promise<ChatPlatform> {
           ? { voice: { file_id: 'voice', duration: 1, mime_type: 'audio/ogg' } }
           : file
             ? { caption: text, document: { file_id: 'file', file_name: file, mime_type: 'application/pdf' } }
-            : { text }
+            : place
+              ? { location: { latitude: 52.5, longitude: 13.4 } }
+              : { text }
       const message = { message_id: Number(messageId), date: Math.floor(Date.now() / 1000), chat, ...content }
       server.tell({ update_id: 1, message: { ...message, from: { id: 7, is_bot: false, first_name: from } } })
       return messageId

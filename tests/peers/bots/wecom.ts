@@ -47,12 +47,14 @@ export async function startWeCom(): Promise<WeCom> {
     env: { WECOM_API_URL: server.address },
     type: 'wecom-bot',
     config: { corpId: 'ww1', secret: SECRET, agentId: '1000002', wsUrl: server.socketAddress },
-    say(text, { chatId = 'ada', messageId = newId(), picture, voice } = {}) {
+    say(text, { chatId = 'ada', messageId = newId(), picture, voice, place } = {}) {
       const content = picture
         ? { MsgType: 'image', MediaId: 'picture' }
         : voice
           ? { MsgType: 'voice', MediaId: 'voice', Format: 'amr' }
-          : { MsgType: 'text', Content: text }
+          : place
+            ? { MsgType: 'location', Location_X: '52.5', Location_Y: '13.4', Scale: '15', Label: '' }
+            : { MsgType: 'text', Content: text }
       const times = { CreateTime: String(Math.floor(Date.now() / 1000)) }
       server.tell({ ToUserName: 'ww1', FromUserName: chatId, MsgId: messageId, ...times, ...content })
       return messageId

@@ -14,7 +14,12 @@ const TOO_MANY: PlatformReply = [
   { error: { message: '(#4) Application request limit reached', type: 'OAuthException', code: 4 } },
 ]
 
-export async function startWhatsApp(): Promise<ChatPlatform> {
+export interface WhatsApp extends ChatPlatform {
+  /** What has become of a message that it had taken. */
+  report(status: 'delivered' | 'failed'): void
+}
+
+export async function startWhatsApp(): Promise<WhatsApp> {
   const sent: SentMessage[] = []
   /** The platform lets a business write to nobody who has not written first. */
   const writers = new Set<string>()
@@ -44,7 +49,10 @@ export async function startWhatsApp(): Promise<ChatPlatform> {
     env: { WHATSAPP_API_URL: server.address },
     type: 'whatsapp-bot',
     config: { phoneNumberId: '555', accessToken: TOKEN, wsUrl: server.socketAddress },
-    say(text, { chatId = '4917', messageId = newId('wamid.'), from = 'Ada', picture, voice, file } = {}) {
+    say(
+      text,
+      { chatId = '4917', messageId = newId('wamid.'), from = 'Ada', picture, voice, file, place } = {},
+    ) {
       writers.add(chatId)
       const content = picture
         ? { type: 'image', image: { id: 'picture', caption: text } }
@@ -52,7 +60,9 @@ export async function startWhatsApp(): Promise<ChatPlatform> {
           ? { type: 'audio', audio: { id: 'voice', mime_type: 'audio/ogg; codecs=opus', voice: true } }
           : file
             ? { type: 'document', document: { id: 'file', caption: text, filename: file } }
-            : { type: 'text', text: { body: text } }
+            : place
+              ? { type: 'location', location: { latitude: 52.5, longitude: 13.4 } }
+              : { type: 'text', text: { body: text } }
       const message = {
         id: messageId,
         from: chatId,
@@ -64,6 +74,10 @@ export async function startWhatsApp(): Promise<ChatPlatform> {
       return messageId
     },
     sent,
+    report(status) {
+      const errors = status === 'failed' ? [{ code: 131047, title: 'Re-engagement message' }] : undefined
+      server.tell({ entry: [{ changes: [{ value: { statuses: [{ id: 'wamid.1', status, errors }] } }] }] })
+    },
     withdraw: () => {
       isValid = false
     },

@@ -1,5 +1,6 @@
 /** What somebody has written to the bot, as the platform tells it. */
-import { joinText, noteFile, UNHEARD_VOICE } from '../pictures.ts'
+import { noteFile, UNHEARD_VOICE } from '../notes.ts'
+import { joinText } from '../pictures.ts'
 
 export const ROBOT_TOPIC = '/v1.0/im/bot/messages/get'
 

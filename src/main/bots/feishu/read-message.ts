@@ -1,8 +1,15 @@
 /** What somebody has written, out of the JSON text that each type of message has in a form of its own. */
-import { noteFile } from '../pictures.ts'
+import { noteFile, notePlace } from '../notes.ts'
 
-/** Types of messages. The picture of a video only stands for it. */
-const FILES = ['file', 'media', 'folder']
+/** By the type of a message. The picture of a video only stands for it. */
+const NOTES: Record<string, (content: Content) => string> = {
+  file: ({ file_name }) => noteFile(file_name),
+  media: ({ file_name }) => noteFile(file_name),
+  folder: ({ file_name }) => noteFile(file_name),
+  location: ({ name, latitude, longitude }) => notePlace(name, latitude, longitude),
+  sticker: () => '[User sent a sticker]',
+  merge_forward: () => '[User forwarded messages that cannot be read here]',
+}
 
 export interface Mention {
   /** What stands for it in the text. */
@@ -22,6 +29,10 @@ interface Content {
   text?: string
   image_key?: string
   file_name?: string
+  /** Of a place. */
+  name?: string
+  latitude?: string
+  longitude?: string
   /** Of a rich text: lines of parts. */
   title?: string
   content?: PostPart[][]
@@ -33,8 +44,9 @@ export function readMessage(
   mentions: Mention[],
 ): { text: string; pictures: string[] } {
   const content = parse(json)
+  const note = NOTES[type]?.(Object(content))
+  if (note) return { text: note, pictures: [] }
   if (typeof content === 'string') return { text: withoutMentions(content, mentions), pictures: [] }
-  if (FILES.includes(type)) return { text: noteFile(content.file_name), pictures: [] }
   const lines = Array.isArray(content.content) ? content.content : []
   const texts = [content.title, content.text, ...lines.map((parts) => parts.map(textOf).join(''))]
   const parts = [content, ...lines.flat().filter(({ tag }) => tag === 'img')]

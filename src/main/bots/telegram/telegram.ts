@@ -1,6 +1,7 @@
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
-import { isPicture, joinText, noteFile, readPictures } from '../pictures.ts'
+import { noteFile, notePlace } from '../notes.ts'
+import { isPicture, joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
 import { addressOf, askJson, toOwnTime } from '../request.ts'
@@ -137,6 +138,6 @@ function* describeShared(message: NonNullable<Update['message']>) {
   if (document && !isPicture(document.mime_type)) yield noteFile(document.file_name)
   if (video || video_note) yield noteFile(video?.file_name ?? 'video')
   if (contact) yield `[User shared a phone number: ${contact.phone_number} (${contact.first_name})]`
-  if (location) yield `[User shared a place: ${location.latitude}, ${location.longitude}]`
+  if (location) yield notePlace(location.latitude, location.longitude)
   if (sticker) yield `[User sent a sticker: ${sticker.emoji ?? '?'}]`
 }

@@ -1,5 +1,6 @@
 import { NotYet, OwnerNeeded } from '../failures.ts'
-import { joinText, noteFile, readPictures, UNHEARD_VOICE } from '../pictures.ts'
+import { noteFile, notePlace, UNHEARD_VOICE } from '../notes.ts'
+import { joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
 import { addressOf, askJson, type PlatformRequest, toOwnTime } from '../request.ts'
@@ -14,9 +15,10 @@ const UNKNOWN_ADDRESS = 60020
 /** The platform is busy, or is asked too often. */
 const BUSY = [-1, 45009, 45033]
 
-const UNREADABLE: Record<string, string> = {
-  voice: UNHEARD_VOICE,
-  video: noteFile('video'),
+const NOTES: Record<string, (callback: Callback) => string> = {
+  voice: () => UNHEARD_VOICE,
+  video: () => noteFile('video'),
+  location: ({ Label, Location_X, Location_Y }) => notePlace(Label, Location_X, Location_Y),
 }
 
 /** What the platform calls back with, as an object. */
@@ -24,6 +26,10 @@ interface Callback {
   MsgType?: string
   Content?: string
   MediaId?: string
+  /** Of a place. */
+  Label?: string
+  Location_X?: string
+  Location_Y?: string
   MsgId?: string | number
   ChatId?: string
   FromUserName?: string
@@ -84,7 +90,7 @@ export const openWeCom: OpenPlatform = ({ config }, hear, tellOwner) => {
 
   const hearCallback = (callback: Callback): boolean => {
     const { MsgType = '', Content, MediaId, ChatId, FromUserName = '' } = callback
-    if (!['text', 'image', ...Object.keys(UNREADABLE)].includes(MsgType)) return false
+    if (!['text', 'image', ...Object.keys(NOTES)].includes(MsgType)) return false
     const head = { chatId: String(ChatId || FromUserName), messageId: String(callback.MsgId ?? '') }
     hear({ ...head, timestamp: toOwnTime(address, Number(callback.CreateTime) * 1000) }, async () => {
       const pictures = MsgType === 'image' && MediaId ? [MediaId] : []
@@ -93,7 +99,7 @@ export const openWeCom: OpenPlatform = ({ config }, hear, tellOwner) => {
       }))
       return {
         ...head,
-        content: joinText(Content, ...notes, UNREADABLE[MsgType]),
+        content: joinText(Content, ...notes, NOTES[MsgType]?.(callback)),
         images,
         chatType: ChatId ? 'group' : 'p2p',
         senderId: FromUserName,

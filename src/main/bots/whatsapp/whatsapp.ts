@@ -1,7 +1,8 @@
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { NotYet, OwnerNeeded } from '../failures.ts'
+import { noteFile, notePlace } from '../notes.ts'
 import { checkOwnAddress } from '../own-address.ts'
-import { isPicture, joinText, noteFile, readPictures } from '../pictures.ts'
+import { isPicture, joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
 import { addressOf, askJson, type PlatformRequest, toOwnTime } from '../request.ts'
@@ -18,9 +19,19 @@ const BUSY = [2, 4, 80007, 130429, 131016, 131056]
 interface Webhook {
   entry?: {
     changes?: {
-      value?: { messages?: Message[]; contacts?: { wa_id?: string; profile?: { name?: string } }[] }
+      value?: {
+        messages?: Message[]
+        contacts?: { wa_id?: string; profile?: { name?: string } }[]
+        statuses?: Status[]
+      }
     }[]
   }[]
+}
+
+/** What has become of a message that was taken. */
+interface Status {
+  status?: 'sent' | 'delivered' | 'read' | 'failed'
+  errors?: { code?: number; title?: string }[]
 }
 
 interface Message {
@@ -33,6 +44,8 @@ interface Message {
   audio?: { id: string; mime_type?: string }
   document?: { id: string; caption?: string; filename?: string; mime_type?: string }
   video?: { caption?: string }
+  location?: { latitude?: number; longitude?: number; name?: string; address?: string }
+  sticker?: object
   /** What somebody has chosen, in place of writing it. */
   button?: { text?: string }
   interactive?: { button_reply?: { title?: string }; list_reply?: { title?: string } }
@@ -45,7 +58,7 @@ interface Answer {
   url?: string
 }
 
-export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
+export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner) => {
   const { phoneNumberId = '', accessToken, wsUrl } = config
   const address = `${addressOf('WHATSAPP_API', 'https://graph.facebook.com')}/v18.0`
   const number = `${address}/${encodeURIComponent(phoneNumberId)}`
@@ -71,20 +84,14 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
   }
 
   const hearMessage = (message: Message, name?: string) => {
-    const { id, from = '', timestamp, image, audio, document, video } = message
+    const { id, from = '', timestamp, image, audio, document } = message
     const head = { chatId: String(from), messageId: String(id ?? '') }
     hear({ ...head, timestamp: toOwnTime(address, Number(timestamp) * 1000) }, async () => {
       const picture = image ?? (isPicture(document?.mime_type) ? document : undefined)
       const { images, notes } = await readPictures(picture ? [picture.id] : [], findMedia)
       return {
         ...head,
-        content: joinText(
-          findWords(message),
-          ...notes,
-          document && !picture ? noteFile(document.filename) : undefined,
-          video && noteFile('video'),
-          audio && VOICE_NOTE,
-        ),
+        content: joinText(findWords(message), ...notes, ...describeShared(message), audio && VOICE_NOTE),
         images,
         audio: audio && { fileKey: audio.id, mediaType: audio.mime_type },
         chatType: 'p2p',
@@ -94,13 +101,23 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
     })
   }
 
+  /** Some messages are taken, and refused only then. */
+  const hearStatus = ({ status, errors = [] }: Status) => {
+    if (status === 'delivered') tellOwner(undefined)
+    if (status !== 'failed') return
+    const reason = errors.map(({ title, code }) => title ?? code).join('; ')
+    console.warn('[WhatsApp] A message was not delivered:', reason)
+    tellOwner({ problem: 'undelivered', reason })
+  }
+
   return {
     async listen(signal) {
       await call('auth', { url: number })
       return listenToRelay({ address, wsUrl }, signal, hear, (message) => {
         const changes = (message as Webhook).entry?.flatMap((entry) => entry.changes ?? []) ?? []
-        const values = changes.flatMap(({ value }) => (value?.messages ? [value] : []))
-        for (const { messages = [], contacts = [] } of values) {
+        const values = changes.flatMap(({ value }) => value ?? [])
+        for (const { messages = [], contacts = [], statuses = [] } of values) {
+          for (const each of statuses) hearStatus(each)
           for (const each of messages) {
             const contact = contacts.find(({ wa_id }) => wa_id === each.from) ?? contacts[0]
             hearMessage(each, contact?.profile?.name)
@@ -121,3 +138,11 @@ const findWords = ({ text, image, document, video, button, interactive }: Messag
   (image ?? document ?? video)?.caption ??
   button?.text ??
   (interactive?.button_reply ?? interactive?.list_reply)?.title
+
+/** Whoever sends these waits for an answer, too. */
+function* describeShared({ document, video, location, sticker }: Message) {
+  if (document && !isPicture(document.mime_type)) yield noteFile(document.filename)
+  if (video) yield noteFile('video')
+  if (location) yield notePlace(location.name, location.address, location.latitude, location.longitude)
+  if (sticker) yield '[User sent a sticker]'
+}

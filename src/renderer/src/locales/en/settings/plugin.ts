@@ -73,6 +73,7 @@ export const plugin = {
       'Answers come whole: check the card template and the permissions of the app, then stop and start the bot. ({{reason}})',
     unknownAddress:
       'Answers are refused: enter the public IP of this machine among the trusted IPs of the app. ({{reason}})',
+    undelivered: 'A message was not delivered. ({{reason}})',
   },
   loadFailed: 'The plugins could not be loaded',
   china: 'China',

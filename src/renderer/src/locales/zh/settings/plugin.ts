@@ -69,6 +69,7 @@ export const plugin: typeof en.plugin = {
     withoutRelay: '收不到消息：请在 wsUrl 中填写中继服务器的地址。',
     noCards: '回答将在写完后一次发送：请检查卡片模板和应用权限，然后停止并重新启动。（{{reason}}）',
     unknownAddress: '回答被拒绝：请把本机的公网 IP 加入应用的企业可信 IP。（{{reason}}）',
+    undelivered: '有一条消息未能送达。（{{reason}}）',
   },
   loadFailed: '无法加载插件',
   china: '中国',
