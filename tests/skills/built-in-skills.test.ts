@@ -361,7 +361,7 @@ const CASES: Case[] = [
   },
   {
     name: 'a text becomes a PDF, whose pages are ordered anew, read and looked at',
-    files: { 'a.md': '# First 季\n\n<!-- page break -->\n\n## Second\n\n- *efficient* work\n' },
+    files: { 'a.md': '# First 季\n\n<!-- page break -->\n\n## Second\n\n- *efficient* work，5 m²\n' },
     commands: [
       ['pdf/create.mjs', 'a.md', '--out', 'a.pdf', '--no-page-numbers', '--fonts', FONTS],
       ['pdf/arrange.mjs', 'a.pdf', '2,1', 'a.pdf', '--out', 'b.pdf'],
@@ -370,8 +370,8 @@ const CASES: Case[] = [
     ],
     look: async () => [await pdfText('b.pdf'), await text('b.txt'), await pictureSize('pages/b-1.png')],
     expected: [
-      ['Secondefficientwork', 'First季', 'First季', 'Secondefficientwork'],
-      expect.stringMatching(/--- Page 1 ---\nSecond\n+efficient work\n$/),
+      ['Secondefficientwork，5m²', 'First季', 'First季', 'Secondefficientwork，5m²'],
+      expect.stringMatching(/--- Page 1 ---\nSecond\n+efficient work，5 m²\n$/),
       expect.toSatisfy(
         ([width, height]: number[]) => Math.abs((height ?? 0) / (width ?? 1) - Math.SQRT2) < 0.02,
       ),

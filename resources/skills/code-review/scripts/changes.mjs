@@ -100,11 +100,19 @@ async function findRange(ask, { base, commit }) {
   throw new Refusal('The project has no commits yet. Review its files one by one.')
 }
 
+/** Files that hold keys and passwords: that they would be committed is all that a review has to know. */
+const SECRET =
+  /(?:^|\/)(?:\.env(?!.*(?:example|sample|template))[^/]*|id_[a-z\d]+|.*\.(?:pem|key|p12|pfx|keystore))$/i
+
 async function showNew(folder, name) {
   const path = join(folder, name)
   const { size } = await stat(path)
-  const bytes = size < 300_000 ? await readFile(path) : Buffer.alloc(1)
-  const text = bytes.includes(0) ? '(not shown: no text, or very large)' : bytes.toString('utf8').trimEnd()
+  const bytes = size < 300_000 && !SECRET.test(name) ? await readFile(path) : Buffer.alloc(1)
+  const text = SECRET.test(name)
+    ? '(not shown: by its name it holds keys or passwords, and nothing keeps it out of the repository)'
+    : bytes.includes(0)
+      ? '(not shown: no text, or very large)'
+      : bytes.toString('utf8').trimEnd()
   return `diff --git a/${name} b/${name}\nnew file, not known to git\n${text
     .split('\n')
     .map((line) => `+${line}`)

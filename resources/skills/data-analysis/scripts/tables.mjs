@@ -127,7 +127,12 @@ const FACTORS = [
  */
 export function toNumber(value, sign) {
   if (value === null || typeof value === 'number') return value
-  const text = String(value).normalize('NFKC').replace(/[−–]/g, '-').trim()
+  const text = String(value)
+    .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+    .replace(/[−–]/g, '-')
+    // Such as "m2".
+    .replace(/\b[a-z]{1,2}[23]\b/i, '')
+    .trim()
   const found = text.match(/(?:(?<!\p{L})[.,])?\d[\d.,'’\s]*/gu)
   if (found?.length !== 1) return null
   const plain = found[0].replace(/['’\s]|[.,]+\s*$/g, '')
@@ -138,7 +143,9 @@ export function toNumber(value, sign) {
   const digits = plain.replace(/[.,]/g, (sign, place) =>
     sign === decimal && place === plain.lastIndexOf(sign) ? '.' : '',
   )
-  const isNegative = /(?:^|[\s€$£¥])-\s*[€$£¥]?\s*\d|\d\s*-$|^[€$£¥]?\s*\([^\p{L}]+\)[^\p{L}]*$/u.test(text)
+  const isNegative = /(?:^|[\s€$£¥￥])-\s*[€$£¥￥]?\s*\d|\d\s*-$|^[€$£¥]?\s*\([^\p{L}]+\)[^\p{L}]*$/u.test(
+    text,
+  )
   const factor = FACTORS.find(([mark]) => mark.test(text))?.[1] ?? 1
   return (Number(digits) * (isNegative ? -factor : factor)) / (/\d\s*%/.test(text) ? 100 : 1)
 }

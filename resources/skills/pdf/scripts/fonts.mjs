@@ -121,7 +121,9 @@ function readNarrow({ get }, font, map) {
     }
   }
   const first = get(font.get('FirstChar')) ?? 0
-  const widths = (get(font.get('Widths')) ?? []).map(get)
+  // A font whose letters are drawings has a scale of its own.
+  const scale = Math.abs(get(get(font.get('FontMatrix'))?.[0]) ?? 0.001) * 1000 || 1
+  const widths = (get(font.get('Widths')) ?? []).map((width) => get(width) * scale)
   const missing = (descriptor && get(descriptor.get('MissingWidth'))) || 500
   return (bytes) =>
     Array.from(bytes, (code) => ({

@@ -191,6 +191,9 @@ function run(pdf, bytes, resources, base, pieces, depth) {
   }
 }
 
+/** Letters that are only drawn otherwise, such as "ﬁ". Others mean something: "m²" is not "m2". */
+const OTHER_FORMS = /[\u2e80-\u2fdf\uf900-\ufdff\ufe70-\ufefc\u00a0\u2000-\u200a\u202f\u3000]/g
+
 /** A gap is a blank, a wide one a new column, another height a new line. */
 function join(pieces, isSorted) {
   const placed = pieces.map(({ text, matrix, end }) => {
@@ -225,7 +228,8 @@ function join(pieces, isSorted) {
   }
   return result
     .replace(/.*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff].*/g, readFromRight)
-    .normalize('NFKC')
+    .replace(OTHER_FORMS, (sign) => sign.normalize('NFKC'))
+    .normalize('NFC')
     .replace(/[^\S\n]+$/gm, '')
     .replace(/\n{3,}/g, '\n\n')
     .trim()

@@ -129,15 +129,19 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
     const size = sizes.find((each) => heightAt(each) <= height) ?? 11
     if (heightAt(size) > height)
       tooMuch(title, 'Its table is too long. Show the rows that matter, or spread them over two slides')
-    const line = (side) =>
-      `<a:${side} w="9525"><a:solidFill><a:schemeClr val="bg2"/></a:solidFill></a:${side}>`
+    // What templates call their second background may be black.
+    const shade = hasTemplate
+      ? '<a:solidFill><a:schemeClr val="bg1"><a:lumMod val="92000"/></a:schemeClr></a:solidFill>'
+      : '<a:solidFill><a:schemeClr val="bg2"/></a:solidFill>'
+    const line = (side) => `<a:${side} w="9525">${shade}</a:${side}>`
     const cell = (content, column, isHead) =>
-      `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:pPr algn="${{ left: 'l', right: 'r', center: 'ctr' }[sides[column]]}"/>${runs(slide, isHead ? content.map((each) => ({ ...each, bold: true })) : content, ` sz="${size}00"`, THEME_FONT)}</a:p></a:txBody><a:tcPr marT="45720" marB="45720" anchor="ctr">${line('lnB')}${isHead ? '<a:solidFill><a:schemeClr val="bg2"/></a:solidFill>' : '<a:noFill/>'}</a:tcPr></a:tc>`
+      `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:pPr algn="${{ left: 'l', right: 'r', center: 'ctr' }[sides[column]]}"/>${runs(slide, isHead ? content.map((each) => ({ ...each, bold: true })) : content, ` sz="${size}00"`, THEME_FONT)}</a:p></a:txBody><a:tcPr marT="45720" marB="45720" anchor="ctr">${line('lnB')}${isHead ? shade : '<a:noFill/>'}</a:tcPr></a:tc>`
     const lines = rows.map(
       (row, index) =>
         `<a:tr h="${Math.round(size * 1.9 * EMU_PER_POINT)}">${row.map((content, column) => cell(content, column, index === 0)).join('')}</a:tr>`,
     )
-    return `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="${id}" name="Table ${id}"/><p:cNvGraphicFramePr><a:graphicFrameLocks noGrp="1"/></p:cNvGraphicFramePr><p:nvPr/></p:nvGraphicFramePr>${frame([x, y, width, Math.round(heightAt(size))]).replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl><a:tblPr firstRow="1"/><a:tblGrid>${widths.map((each) => `<a:gridCol w="${each}"/>`).join('')}</a:tblGrid>${lines.join('')}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+    const drawn = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="${id}" name="Table ${id}"/><p:cNvGraphicFramePr><a:graphicFrameLocks noGrp="1"/></p:cNvGraphicFramePr><p:nvPr/></p:nvGraphicFramePr>${frame([x, y, width, Math.round(heightAt(size))]).replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl><a:tblPr firstRow="1"/><a:tblGrid>${widths.map((each) => `<a:gridCol w="${each}"/>`).join('')}</a:tblGrid>${lines.join('')}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+    return { drawn, used: heightAt(size) }
   }
 
   const tooMuch = (title, advice) => problems.push(`Slide ${count} "${plainText(title)}": ${advice}.`)
@@ -173,8 +177,12 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
       top += Math.round(share + GAP * 0.5)
       const id = firstId + index
       if (part.picture) made.push(await drawPicture(slide, id, part.picture, place))
-      else if (part.table) made.push(drawTable(slide, id, part.table, place, title))
-      else {
+      else if (part.table) {
+        const { drawn, used } = drawTable(slide, id, part.table, place, title)
+        made.push(drawn)
+        // What follows belongs to it.
+        top = Math.min(top, Math.round(place[1] + used + GAP))
+      } else {
         const canGrow = !hasTemplate && (isBeside || parts.length === 1)
         const scale = findScale(part.lines, place, canGrow ? most : 100)
         if (scale < LEAST_SCALE)

@@ -3,7 +3,7 @@ import { find, findAll, get, isNamed, parseXml, writeXml } from './shared/xml.mj
 
 const SPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 
-export const EMPTY_STYLES = `<styleSheet xmlns="${SPACE}"><fonts count="1"><font><sz val="11"/><name val="Calibri"/><family val="2"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0" applyAlignment="1"><alignment vertical="top"/></xf></cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`
+export const EMPTY_STYLES = `<styleSheet xmlns="${SPACE}"><fonts count="1"><font><sz val="11"/><name val="Calibri"/><family val="2"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" applyAlignment="1"><alignment vertical="top"/></xf></cellStyleXfs><cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0" applyAlignment="1"><alignment vertical="top"/></xf></cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`
 
 /** Words for the formats that are needed daily; anything else is a format code as in the program itself. */
 const FORMATS = {
@@ -15,6 +15,18 @@ const FORMATS = {
   date: 'yyyy-mm-dd',
   datetime: 'yyyy-mm-dd hh:mm',
   time: 'hh:mm',
+}
+
+/** Those that no file spells out. */
+const KNOWN_FORMATS = {
+  1: '0',
+  2: '0.00',
+  3: '#,##0',
+  4: '#,##0.00',
+  9: '0%',
+  10: '0.00%',
+  14: 'dd/mm/yyyy',
+  22: 'dd/mm/yyyy hh:mm',
 }
 
 /** `styleFor` gives the number of a look, on top of what an existing cell has; `formatOf` the code that is behind one. */
@@ -76,7 +88,7 @@ export function createStyles(root) {
   const formatOf = (style) => {
     const id = get(findAll(find(root, 'cellXfs'), 'xf')[Number(style ?? 0)], 'numFmtId')
     const own = findAll(find(root, 'numFmts'), 'numFmt').find((each) => get(each, 'numFmtId') === id)
-    return get(own, 'formatCode')
+    return get(own, 'formatCode') ?? KNOWN_FORMATS[id]
   }
 
   const styleFor = (look, base = '0') => {

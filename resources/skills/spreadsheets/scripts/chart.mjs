@@ -11,7 +11,7 @@ const TYPES = { column: 'bar', bar: 'bar', line: 'line', pie: 'pie' }
 export function drawChart(
   office,
   sheet,
-  { type = 'column', title = '', labels = 'A', values, first, last, hasHeads },
+  { type = 'column', title = '', labels = 'A', values, first, last, hasHeads, formats = [] },
 ) {
   const columns = [values ?? 'B'].flat()
   if (!TYPES[type]) throw new Refusal(`A chart can be ${Object.keys(TYPES).join(', ')}, but not "${type}".`)
@@ -50,11 +50,18 @@ export function drawChart(
     pie: `<c:pieChart><c:varyColors val="1"/>${series.join('')}</c:pieChart>`,
   }[TYPES[type]]
   const line = `<c:spPr><a:ln w="9525">${paint('D5DBE3')}</a:ln></c:spPr>`
+  // Cents say nothing on a scale that goes on for thousands.
+  const isPlain = !/[%hmyd]|percent|date|time/i.test(
+    formats[toColumn(columns[0]) - 1]?.replace('money', '') ?? '',
+  )
+  const marks = isPlain
+    ? '<c:numFmt formatCode="[&gt;=20]#,##0;[&lt;=-20]-#,##0;General" sourceLinked="0"/>'
+    : ''
   const [across, up] = type === 'bar' ? ['l', 'b'] : ['b', 'l']
   const scales =
     type === 'pie'
       ? ''
-      : `<c:catAx><c:axId val="1"/><c:scaling><c:orientation val="${type === 'bar' ? 'maxMin' : 'minMax'}"/></c:scaling><c:delete val="0"/><c:axPos val="${across}"/><c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="low"/>${line}<c:crossAx val="2"/></c:catAx><c:valAx><c:axId val="2"/><c:scaling><c:orientation val="minMax"/></c:scaling><c:delete val="0"/><c:axPos val="${up}"/><c:majorGridlines>${line}</c:majorGridlines><c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="nextTo"/><c:crossAx val="1"/><c:crosses val="${type === 'bar' ? 'max' : 'autoZero'}"/></c:valAx>`
+      : `<c:catAx><c:axId val="1"/><c:scaling><c:orientation val="${type === 'bar' ? 'maxMin' : 'minMax'}"/></c:scaling><c:delete val="0"/><c:axPos val="${across}"/><c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="low"/>${line}<c:crossAx val="2"/></c:catAx><c:valAx><c:axId val="2"/><c:scaling><c:orientation val="minMax"/></c:scaling><c:delete val="0"/><c:axPos val="${up}"/><c:majorGridlines>${line}</c:majorGridlines>${marks}<c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="nextTo"/><c:crossAx val="1"/><c:crosses val="${type === 'bar' ? 'max' : 'autoZero'}"/></c:valAx>`
   const heading = title
     ? `<c:title><c:tx><c:rich><a:bodyPr/><a:p><a:pPr><a:defRPr sz="1400" b="1"/></a:pPr><a:r><a:rPr lang="en-US" sz="1400" b="1"/><a:t>${escapeXml(title)}</a:t></a:r></a:p></c:rich></c:tx><c:overlay val="0"/></c:title>`
     : ''

@@ -1,7 +1,7 @@
 /** How wide columns must be for what is shown in them: a number without room there becomes "###". */
 import { parseCell } from './shared/cells.mjs'
 import { countWidth } from './shared/text-width.mjs'
-import { findAll, get } from './shared/xml.mjs'
+import { find, findAll, get, isNamed } from './shared/xml.mjs'
 
 const [LEAST, MOST] = [6, 60]
 /** What a program leaves free at both sides, and letters that are wider than a digit. */
@@ -19,6 +19,46 @@ export function measureColumns(rows, read) {
     widths.set(column, Math.max(width, widths.get(column) ?? 0))
   }
   return widths
+}
+
+/** Makes columns of an existing sheet wide enough for figures that have grown. Texts flow over their edge or are cut by intent. */
+export function widenColumns(root, cells, read) {
+  for (const cell of cells) {
+    const shown = read(cell)
+    if (shown.format) widen(root, parseCell(get(cell, 'r')).column, countShown(shown) + 1.5)
+  }
+}
+
+function widen(root, column, width) {
+  const [min, max] = [String(column), String(column)]
+  const made = { name: 'col', attributes: { min, max, width: String(width), customWidth: '1' }, children: [] }
+  let list = find(root, 'cols')
+  const known = findAll(list, 'col').find(
+    (each) => Number(get(each, 'min')) <= column && column <= Number(get(each, 'max')),
+  )
+  const usual = get(find(root, 'sheetFormatPr'), 'defaultColWidth') ?? 9.14
+  if (['1', 'true'].includes(get(known, 'hidden')) || Number(get(known, 'width') ?? usual) >= width) return
+  if (!list) {
+    list = { name: 'cols', attributes: {}, children: [] }
+    root.children.splice(
+      root.children.findIndex((child) => isNamed(child, 'sheetData')),
+      0,
+      list,
+    )
+  }
+  // One entry may stand for many columns.
+  const part = (from, to) =>
+    from <= to ? [{ ...known, attributes: { ...known.attributes, min: String(from), max: String(to) } }] : []
+  const around = known
+    ? [part(Number(get(known, 'min')), column - 1), part(column + 1, Number(get(known, 'max')))]
+    : [[], []]
+  const own = { ...made, attributes: { ...known?.attributes, ...made.attributes } }
+  list.children = [
+    ...list.children.filter((each) => each !== known),
+    ...around[0],
+    own,
+    ...around[1],
+  ].toSorted((one, other) => Number(get(one, 'min')) - Number(get(other, 'min')))
 }
 
 function countShown({ text, format }) {

@@ -3,7 +3,7 @@
 import { calculate, readError } from './calculate.mjs'
 import { createStyles, EMPTY_STYLES } from './cell-styles.mjs'
 import { drawChart } from './chart.mjs'
-import { measureColumns } from './column-widths.mjs'
+import { measureColumns, widenColumns } from './column-widths.mjs'
 import { Malformed, moveFormula, parseFormula, toStored, Unknown } from './formula.mjs'
 import { insertRows } from './insert-rows.mjs'
 import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
@@ -53,7 +53,7 @@ export function createWriter(office) {
   const numbers = new Map()
   const texts = findAll(strings, 'si').map(readString)
   const changed = new Set()
-  const unmeasured = []
+  const unmeasured = new Map()
   const sheets = new Map(
     openSheets(office).map(({ name, part }) => [
       name,
@@ -223,7 +223,14 @@ export function createWriter(office) {
         orientation: isWide ? 'landscape' : 'portrait',
       }),
     )
-    if (chart) drawChart(office, sheet, { ...chart, first, last, hasHeads })
+    if (chart)
+      drawChart(office, sheet, {
+        ...chart,
+        first,
+        last,
+        hasHeads,
+        formats: heads.map(({ format }) => format),
+      })
     return sheet
   }
 
@@ -285,7 +292,7 @@ export function createWriter(office) {
       )
       before.push(element('cols', {}, columns))
       // Once all is calculated.
-      unmeasured.push({ sheet, columns, widths: heads.map((head) => head.width) })
+      unmeasured.set(sheet, { columns, widths: heads.map((head) => head.width) })
     }
     // On paper all columns are on one page.
     sheet.root.children.unshift(
@@ -389,14 +396,21 @@ export function createWriter(office) {
       if (!('value' in result)) unknown.push(place)
       else if (result.value?.error) errors.push(`${place} ${result.value.error}`)
       writeResult(cell, result.value)
+      changed.add(cell)
     }
-    for (const { sheet, columns, widths } of unmeasured) {
-      const measured = measureColumns(findAll(dataOf(sheet), 'row'), (cell) => ({
-        text: get(cell, 't') === 's' ? texts[Number(textOf(find(cell, 'v')))] : textOf(find(cell, 'v')),
-        format: get(cell, 't') ? undefined : formatOf(get(cell, 's')),
-      }))
-      for (const [index, column] of columns.entries())
+    const readShown = (cell) => ({
+      text: get(cell, 't') === 's' ? texts[Number(textOf(find(cell, 'v')))] : textOf(find(cell, 'v')),
+      format: get(cell, 't') ? undefined : formatOf(get(cell, 's')),
+    })
+    for (const sheet of sheets.values()) {
+      const rows = findAll(dataOf(sheet), 'row')
+      const { columns, widths } = unmeasured.get(sheet) ?? {}
+      const measured = columns && measureColumns(rows, readShown)
+      for (const [index, column] of columns?.entries() ?? [])
         column.attributes.width = String(widths[index] ?? measured.get(index + 1) ?? 10)
+      if (columns) continue
+      const cells = rows.flatMap((row) => findAll(row, 'c')).filter((cell) => changed.has(cell))
+      widenColumns(sheet.root, cells, readShown)
     }
     office.unrelate(office.main, 'calcChain')
     for (const { root } of sheets.values()) {

@@ -82,9 +82,13 @@ function runsOf(paragraph) {
 
 const element = (name, attributes, children = []) => ({ name: `w:${name}`, attributes, children })
 
-/** Beside the text a run can hold tabs and breaks; each then gets a run of its own. */
-function splitRuns(paragraph) {
-  for (const { run, parent } of runsOf(paragraph)) {
+/** Beside the text a run can hold tabs and breaks; each then gets a run of its own where something is marked. */
+function splitRuns(paragraph, start, end) {
+  let place = 0
+  for (const { run, parent, text } of runsOf(paragraph)) {
+    const from = place
+    place += text.length
+    if (place <= start || from >= end) continue
     const settings = find(run, 'rPr')
     const content = run.children.filter((child) => child !== settings && typeof child !== 'string')
     if (content.length < 2) continue
@@ -158,7 +162,7 @@ function createReviewer(office, author) {
 
   return {
     mark({ note, paragraph, start, end }) {
-      splitRuns(paragraph)
+      splitRuns(paragraph, start, end)
       splitAt(paragraph, start)
       splitAt(paragraph, end)
       let place = 0
