@@ -20,7 +20,7 @@ export interface Toast {
   progress?: number | null | undefined
   title: string
   body: string
-  /** Else its text stands as it is. */
+  /** An agent has written it, and the notice says so. Else its text stands as it is. */
   isMarkdown?: boolean | undefined
   type: string
   /** Milliseconds. */

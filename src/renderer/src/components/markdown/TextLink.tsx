@@ -19,5 +19,19 @@ export function TextLink({ address = '', children }: { address?: string | undefi
     )
   }
   if (FileLink && !readOutsideAddress(address)) return <FileLink address={address}>{children}</FileLink>
-  return <ExternalLink href={address}>{children}</ExternalLink>
+  const host = findOtherHost(children, address)
+  return (
+    <ExternalLink href={address}>
+      {children}
+      {host && ` (${host})`}
+    </ExternalLink>
+  )
+}
+
+/** Whoever reads an address as the text of a link takes it for the one that opens. Answers where that leads, if elsewhere. */
+function findOtherHost(text: ReactNode, address: string): string | undefined {
+  const [, scheme = 'https://', named] = String(text).match(/^\s*(https?:\/\/)?((?<=\/)\S+|www\.\S+)/i) ?? []
+  const hostOf = (address: string) => URL.parse(address)?.host.replace(/^www\./, '')
+  const real = hostOf(address)
+  return named && hostOf(scheme + named) !== real ? real : undefined
 }

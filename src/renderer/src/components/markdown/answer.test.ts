@@ -110,6 +110,13 @@ test('a link opens in the browser of the user, by a click and only then', async 
   await expect.poll(() => opened().length - before, SOON).toBe(2)
   expect(opened().at(-2)).toContain('https://example.test/a?b=1')
   expect(page.context().pages()).toHaveLength(1)
+
+  await show(
+    '[https://bank.test/in](https://example.test/) [www.bank.test](https://bank.test/a) https://a.test',
+  )
+  await expect
+    .poll(() => shown().getByRole('link').allInnerTexts(), SOON)
+    .toEqual(['https://bank.test/in (example.test)', 'www.bank.test', 'https://a.test'])
 })
 
 test('a picture from outside is loaded once the user asks for it', async () => {

@@ -86,7 +86,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
         )}
         <small>
           {stays ? <Pin aria-hidden /> : <Bell aria-hidden />}
-          <span className="uppercase">Zenthari</span>
+          <span className="uppercase">{isMarkdown ? notices('byAgent') : 'Zenthari'}</span>
           <span className="ml-auto tracking-normal">
             {typeof progress === 'number'
               ? `${Math.round(progress * 100)}%`

@@ -40,6 +40,8 @@ export const enNotices = {
     unavailable: 'SSH connection unavailable',
     noFolder: 'SSH working directory unavailable',
   },
+  /** Whose word a notice is. */
+  byAgent: 'An agent',
   agentFinished: 'The agent has finished its work',
   agentWaits: 'The agent in “{{title}}” waits for your answer',
   teamWaits: 'The team in “{{title}}” waits for you',

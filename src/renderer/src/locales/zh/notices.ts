@@ -41,6 +41,7 @@ export const zhNotices: typeof enNotices = {
     unavailable: 'SSH 连接不可用',
     noFolder: 'SSH 工作目录不可用',
   },
+  byAgent: '来自助手',
   agentFinished: '助手已完成工作',
   agentWaits: '「{{title}}」中的助手在等你回答',
   teamWaits: '「{{title}}」中的团队在等你',
