@@ -182,6 +182,12 @@ test.each<[string, object, RegExp]>([
     { file_path: 'a', edits: [{ old_string: '', new_string: 'a' }, ...MANY_PLACES] },
     /"success":true.* and more\./,
   ],
+  // Nobody there fills the disk of its owner.
+  [
+    'MultiEdit',
+    { file_path: 'b', edits: [{ old_string: '', new_string: 'a' }, ...DOUBLED.slice(0, 23)] },
+    /too much written within an hour/,
+  ],
   ['Skill', { SkillName: '../plugins/BOT/x' }, REFUSED],
 
   // What its owner has put into the bot's folder is for all chats; what was written for one of them, for none of the others.

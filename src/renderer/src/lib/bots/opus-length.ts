@@ -1,7 +1,7 @@
 /**
- * How many milliseconds of sound an Ogg file with Opus in it holds, which is how platforms record voices. They are counted piece
- * by piece: what a file says of itself may be a lie, and a few megabytes of silence fill all memory once they are decoded.
- * Undefined for every other file.
+ * How many milliseconds of sound an Ogg file with Opus in it holds, which is how platforms record voices, in all its channels
+ * together. They are counted piece by piece: what a file says of itself may be a lie, and a few megabytes of silence fill all
+ * memory once they are decoded. Undefined for every other file.
  */
 export function countOpusMs(bytes: Uint8Array): number | undefined {
   const begins = (at: number, letters: string) =>
@@ -20,7 +20,8 @@ export function countOpusMs(bytes: Uint8Array): number | undefined {
       page += size
     }
   }
-  return page === bytes.length ? ms : undefined
+  const channels = bytes[37] ?? 1
+  return page === bytes.length ? ms * channels : undefined
 }
 
 /** By the first two bytes of a packet: how long its frames are, and how many there are. */

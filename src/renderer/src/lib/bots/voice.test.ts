@@ -97,6 +97,15 @@ test('recordings are fetched from their platform alone, and none fills the memor
   })
   const { toUpload } = await import('./voice-file.ts')
   const lastPage = VOICE.subarray(VOICE.lastIndexOf('OggS'))
-  const hours = Buffer.concat([VOICE, ...Array<Buffer>(10_000).fill(lastPage)])
-  expect(await toUpload(hours.toString('base64'), 'audio/ogg')).toBeUndefined()
+  const record = (pages: number, channels: number) => {
+    const file = Buffer.concat([VOICE, ...Array<Buffer>(pages).fill(lastPage)])
+    file[37] = channels
+    return toUpload(file.toString('base64'), 'audio/ogg')
+  }
+  // Seven minutes, an hour and a half, and seven minutes for each of eight ears.
+  expect([await record(3000, 1), await record(40_000, 1), await record(3000, 8)]).toEqual([
+    expect.any(File),
+    undefined,
+    undefined,
+  ])
 })

@@ -3,6 +3,7 @@ import type { Failed } from '#shared/answers.ts'
 import type { FileOperations } from '#shared/services/file-operations.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
+import { countWritten } from './chat-writes.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
 import { recallHash } from './recall-text.ts'
@@ -72,6 +73,7 @@ export type WriteRequest = Parameters<FileOperations['writeFile']>[0]
 
 export function write(request: WriteRequest, context: ToolContext) {
   context.signal.throwIfAborted()
+  if (context.bot) countWritten(context.bot, request.content.length)
   // Without the signal: once it has begun, its answer alone tells whether the file was written.
   return sessionFiles(context)('writeFile', request)
 }
