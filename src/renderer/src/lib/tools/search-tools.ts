@@ -124,7 +124,8 @@ function describeNotSearched(folders: string[], searched: unknown): string {
   return named.length ? `Not searched: ${listShortly(named)}. To search one of them, name it in "path".` : ''
 }
 
-const MOST_NAMED = 20
+/** Whoever renames something needs them all, and each further search costs the whole conversation again. */
+const MOST_NAMED = 100
 
 function listShortly(names: string[]): string {
   const others = names.length - MOST_NAMED
