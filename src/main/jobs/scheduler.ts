@@ -204,12 +204,14 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
 
     async takeOver(running: string[]): Promise<PendingResult[]> {
       isHeard = true
-      for (const [jobId, { fired, runId, startedAt = 0 }] of [...active]) {
+      for (const [jobId, { fired, runId, startedAt = 0, isLast }] of [...active]) {
         if (running.includes(jobId)) continue
         if (runId === undefined) emit('CronScheduler.jobFired', fired)
         else {
           const end = { status: 'aborted' as const, finishedAt: Date.now(), error: CUT_OFF }
-          await finish(jobId, { id: runId, jobId, startedAt, toolCallCount: 0, ...end })
+          // Nobody would miss the only run of a job that says nothing.
+          const result = isLast ? { result: 'unread' as const } : {}
+          await finish(jobId, { id: runId, jobId, startedAt, toolCallCount: 0, ...end, ...result })
         }
       }
       return store.listResults().flatMap(({ output, notice, result, ...run }) => {
