@@ -38,7 +38,7 @@ test('signing in by e-mail and code', async () => {
   // As a page does that has just been loaded.
   await composerOf(page).focus()
   await page.getByRole('button', { name: '登录', exact: true }).click()
-  const email = dialog.getByPlaceholder('邮箱地址')
+  const email = dialog.getByLabel('邮箱地址')
   await email.fill('kim@example')
   await email.press('Enter')
   await page.getByText('邮箱格式不正确').waitFor()
@@ -46,7 +46,7 @@ test('signing in by e-mail and code', async () => {
   await email.press('Enter')
   await dialog.getByRole('button', { name: /^\d\ds$/ }).waitFor()
 
-  const code = dialog.getByPlaceholder('6位验证码')
+  const code = dialog.getByLabel('验证码')
   await code.fill('12a34')
   await code.press('Enter')
   await page.getByText('验证码错误').waitFor()

@@ -19,9 +19,6 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   const row = page.getByRole('listitem').getByRole('button', { name: 'Work' })
   await row.click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Delete' }).click()
-  const question = page.getByRole('alertdialog', { name: 'Delete Conversation' })
-  await question.getByText('will be stopped: running agent.').waitFor()
-  await question.getByRole('button', { name: 'Stop & Delete' }).click()
   // It goes after a few seconds, but not from below the pointer.
   await page.getByRole('button', { name: 'Undo' }).hover()
   await row.waitFor({ state: 'detached' })

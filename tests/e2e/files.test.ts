@@ -90,7 +90,8 @@ test('only the button that agrees deletes, and the keyboard goes on from the nex
   }
   await row('link').click({ button: 'right' })
   await work.page.getByRole('menuitem', { name: 'Delete' }).click()
-  await question.getByText('Confirm').click()
+  await question.getByText('Only the link goes').waitFor()
+  await question.getByText('Delete', { exact: true }).click()
   await row('link').waitFor({ state: 'detached' })
   await question.waitFor({ state: 'detached' })
   await expect.poll(focused).toBe('real')
@@ -192,7 +193,7 @@ test('names that are no valid text are all shown, and none is said to be deleted
   expect(await row('\ufffd\ufffd').count()).toBe(2)
   await row('\ufffd\ufffd').first().focus()
   await press('Delete')
-  await work.page.getByRole('alertdialog').getByText('Confirm').click()
+  await work.page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await work.page.getByText('could not be deleted').waitFor()
   expect(await row('\ufffd\ufffd').count()).toBe(2)
   for (const file of files) await rm(file)

@@ -100,7 +100,7 @@ test('its tree lists, makes, renames and deletes files there, and the preview sh
     await row(name).and(page.locator(':focus')).waitFor()
   }
   await page.keyboard.press('Delete')
-  await page.getByRole('alertdialog').getByText('Confirm').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await row('sub').waitFor({ state: 'detached' })
   expect(readdirSync(inFolder('docs'))).toEqual(['b.txt', 'list.txt', 'page.html'])
 

@@ -156,13 +156,6 @@ test('what was never opened comes back whole after its deletion', async () => {
   const before = stored()
   expect(before.slice(-2)).toEqual(['Go north: pack ["walk"]', 'Go north: walk []'])
   await choose('Compass', 'Delete')
-  await page.getByRole('alertdialog').getByText('"Compass"').waitFor()
-  await page.keyboard.press('Escape')
-  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
-  await expect.poll(titles).toContain('Compass')
-
-  await choose('Compass', 'Delete')
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   // It goes after a few seconds, but not from below the pointer.
   await page.getByRole('button', { name: 'Undo' }).hover()
   await row('Compass').waitFor({ state: 'detached' })

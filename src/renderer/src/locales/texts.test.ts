@@ -40,14 +40,14 @@ test('values are filled in once and as they are', () => {
     result(),
     texts.t('topbar.errorsCount', { ns: 'layout', count: 1 }),
     texts.t('topbar.errorsCount', { ns: 'layout' }),
-    texts.t('sidebar.deleteConfirm', { ns: 'layout', title: null }),
+    texts.t('sidebar.copyOf', { ns: 'layout', title: null }),
   ]).toEqual([
     '[Tool Result ERROR]: <b>{{error}} $& $t(x)',
     '[Tool Result]: <b>{{error}} $& $t(x)',
     '[Tool Result]: <b>{{error}} $& $t(x)',
     '1 error',
     '{{count}} errors',
-    'Are you sure you want to delete ""?',
+    ' (copy)',
   ])
 })
 

@@ -96,7 +96,7 @@ test('the token of an earlier version moves into the protected storage and is ch
 test('as long as there is no service, nobody looks for a fault of their network', async () => {
   const { ipcClient } = await import('../base/ipc/ipc-client.ts')
   await ipcClient.invoke('SettingsFile.set', { key: 'accountServiceUrl', value: '' })
-  const answer = { success: false, error: expect.stringContaining('还没有账户服务') }
+  const answer = { success: false, error: expect.stringContaining('还没有账号服务') }
   expect(await authApi.sendCode('ann@example.com')).toEqual(answer)
   expect(asked).toEqual([])
 })

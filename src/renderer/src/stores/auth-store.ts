@@ -7,6 +7,8 @@ import { type AccountUser, authApi } from './auth/account-api.ts'
 
 export interface AuthState {
   user: AccountUser | null
+  /** There is a service to sign in to. */
+  hasService: boolean
   /** A sign-in or the check at the start is under way. */
   isLoading: boolean
   showLoginDialog: boolean
@@ -28,6 +30,7 @@ export const useAuthStore = create<AuthState & AuthActions>()(
   persist(
     (set, get) => ({
       user: null,
+      hasService: false,
       isLoading: false,
       showLoginDialog: false,
       loginIntent: null,
@@ -60,6 +63,8 @@ export const useAuthStore = create<AuthState & AuthActions>()(
       },
 
       async checkAuth() {
+        // One that is named wrongly is offered all the same: only then does anybody learn of it.
+        set({ hasService: await authApi.hasService().catch(() => true) })
         const token = await readToken()
         if (!token) return
         set({ isLoading: true })

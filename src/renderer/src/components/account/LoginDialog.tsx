@@ -5,6 +5,7 @@ import { authApi } from '../../stores/auth/account-api.ts'
 import { useAuthStore } from '../../stores/auth-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
+import { Field } from '../ui/Field.tsx'
 import { Input } from '../ui/Input.tsx'
 import { isSubmitKey } from '../ui/typing-keys.ts'
 
@@ -62,36 +63,51 @@ function SignIn({ isOpen }: { isOpen: boolean }) {
         </>
       }
     >
-      <Input
-        type="email"
-        aria-label={t('email')}
-        placeholder={t('email')}
-        value={email}
-        onChange={(event) => setEmail(event.target.value)}
-        onKeyDown={onEnter(() => codeRequest.isPossible && void codeRequest.send())}
-      />
-      <Input
-        aria-label={t('nickname')}
-        placeholder={t('nicknameHint')}
-        value={nickname}
-        onChange={(event) => setNickname(event.target.value)}
-        onKeyDown={onEnter(() => undefined)}
-      />
-      <div className="flex gap-2">
-        <Input
-          aria-label={t('code')}
-          placeholder={t('codeHint')}
-          inputMode="numeric"
-          autoComplete="one-time-code"
-          className="min-w-0 flex-1 text-center tracking-[0.3em] placeholder:tracking-normal"
-          value={code}
-          onChange={(event) => setCode(event.target.value.replace(/\D/g, '').slice(0, CODE_LENGTH))}
-          onKeyDown={onEnter(() => void signIn())}
-        />
-        <Button className="w-24" disabled={!codeRequest.isPossible} onClick={() => void codeRequest.send()}>
-          {codeRequest.label}
-        </Button>
-      </div>
+      <Field label={t('email')}>
+        {(control) => (
+          <Input
+            {...control}
+            type="email"
+            value={email}
+            onChange={(event) => setEmail(event.target.value)}
+            onKeyDown={onEnter(() => codeRequest.isPossible && void codeRequest.send())}
+          />
+        )}
+      </Field>
+      <Field label={t('nickname')}>
+        {(control) => (
+          <Input
+            {...control}
+            placeholder={t('nicknameHint')}
+            value={nickname}
+            onChange={(event) => setNickname(event.target.value)}
+            onKeyDown={onEnter(() => undefined)}
+          />
+        )}
+      </Field>
+      <Field label={t('code')}>
+        {(control) => (
+          <div className="flex gap-2">
+            <Input
+              {...control}
+              placeholder={t('codeHint')}
+              inputMode="numeric"
+              autoComplete="one-time-code"
+              className="min-w-0 flex-1 text-center tracking-[0.3em] placeholder:tracking-normal"
+              value={code}
+              onChange={(event) => setCode(event.target.value.replace(/\D/g, '').slice(0, CODE_LENGTH))}
+              onKeyDown={onEnter(() => void signIn())}
+            />
+            <Button
+              className="w-24"
+              disabled={!codeRequest.isPossible}
+              onClick={() => void codeRequest.send()}
+            >
+              {codeRequest.label}
+            </Button>
+          </div>
+        )}
+      </Field>
     </Dialog>
   )
 }

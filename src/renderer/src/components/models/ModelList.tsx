@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { canAnswer } from '../../stores/provider/readiness.ts'
 import type { ModelRecord, ProviderRecord } from '../../stores/provider/records.ts'
+import { providerNames, shownProviderName } from '../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { Button } from '../ui/Button.tsx'
@@ -55,7 +56,7 @@ export function ModelList({ chosen, onChoose, onDone, children }: ModelListProps
       <CommandItem
         key={model.id}
         value={itemValue(provider.id, model.id)}
-        keywords={[name, model.id, provider.name]}
+        keywords={[name, model.id, ...providerNames(provider)]}
         aria-checked={isActive}
         icon={
           isActive ? (
@@ -88,7 +89,7 @@ export function ModelList({ chosen, onChoose, onDone, children }: ModelListProps
             heading={
               <span className="flex items-center gap-2">
                 <ProviderIcon builtinId={provider.builtinId} size={16} />
-                {provider.name}
+                {shownProviderName(provider)}
               </span>
             }
           >
@@ -99,15 +100,15 @@ export function ModelList({ chosen, onChoose, onDone, children }: ModelListProps
       })}
       {others.length > 0 && (
         <CommandGroup heading={t('notSetUp')}>
-          {others.map(({ id, name, builtinId, models }) => (
+          {others.map((provider) => (
             <CommandItem
-              key={id}
-              value={id}
-              keywords={[name, ...models.map(modelDisplayName)]}
-              icon={<ProviderIcon builtinId={builtinId} size={16} />}
-              onSelect={() => configure(id)}
+              key={provider.id}
+              value={provider.id}
+              keywords={[...providerNames(provider), ...provider.models.map(modelDisplayName)]}
+              icon={<ProviderIcon builtinId={provider.builtinId} size={16} />}
+              onSelect={() => configure(provider.id)}
             >
-              {name}
+              {shownProviderName(provider)}
             </CommandItem>
           ))}
         </CommandGroup>

@@ -10,10 +10,7 @@ import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { ContextMenu } from '../ui/Menu.tsx'
 import { useNamedIcons } from '../ui/use-named-icons.ts'
 import { groupSessions } from './arrange-sessions.ts'
-import { DeleteSessionDialog } from './DeleteSessionDialog.tsx'
-import { deleteSession } from './delete-session.ts'
 import { openSession } from './open-session.ts'
-import { findRunningWork } from './running-work.ts'
 import { SessionRow } from './SessionRow.tsx'
 import { sessionMenu } from './session-menu.tsx'
 import { readSessionId, useLines } from './use-lines.ts'
@@ -35,7 +32,6 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   const running = useAgentStore((state) => state.runningSessions)
   const waiting = useWaitingSessions()
   const [editedId, setEditedId] = useState<string>()
-  const [deleted, setDeleted] = useState<ListedSession>()
   /** The one that the menu was opened on. */
   const [target, setTarget] = useState<ListedSession>()
   const { choose, takeBack } = useChoice(found, filter.trim())
@@ -64,12 +60,7 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   }
   const entries = () => {
     if (!target) return []
-    const { id, messageCount } = target
-    const isEmpty = !messageCount && !findRunningWork(id).length
-    return sessionMenu(target, {
-      onRename: () => setEditedId(id),
-      onDelete: () => (isEmpty ? void deleteSession(id) : setDeleted(target)),
-    })
+    return sessionMenu(target, () => setEditedId(target.id))
   }
   return (
     <>
@@ -113,7 +104,6 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
           )}
         </div>
       </ContextMenu>
-      <DeleteSessionDialog target={deleted} onClose={() => setDeleted(undefined)} />
     </>
   )
 }

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import { openPage } from '#tests/support/page-modules.ts'
 import { newSession } from '../../stores/chat/session.ts'
 import { groupSessions } from './arrange-sessions.ts'
-import { searchSessions } from './search-sessions.ts'
+
+openPage('http://localhost/')
+const { searchSessions } = await import('./search-sessions.ts')
 
 const session = (id: string, fields: object = {}) => ({ ...newSession('chat', {}), id, title: id, ...fields })
 
@@ -44,4 +47,10 @@ test('a place in the messages is shown where neither title nor mode fits', () =>
     ['x', 'Your boat'],
     ['boat', undefined],
   ])
+})
+
+test('a mode is found by the name that the list shows, and not by what it is called inside', () => {
+  const sessions = [session('x', { mode: 'tavrin' }), session('y')]
+  const find = (filter: string) => [...searchSessions(sessions, filter, new Map()).keys()]
+  expect([find('创作'), find('tavrin')]).toEqual([['x'], []])
 })

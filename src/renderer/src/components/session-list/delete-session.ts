@@ -12,12 +12,12 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { confirm } from '../ui/confirm.ts'
 import { groupSessions } from './arrange-sessions.ts'
 
-const UNDO_MS = 5000
+/** Nobody is asked before. */
+const UNDO_MS = 10_000
 
 export const deleteSession = (sessionId: string) =>
   removeForAWhile(sessionId, 'sessionDeleted', useChatStore.getState().deleteSession)
 
-/** Where a key or a button beside others does it, its user is asked before. */
 export const clearMessages = (sessionId: string) =>
   removeForAWhile(sessionId, 'messagesCleared', useChatStore.getState().clearSessionMessages)
 
@@ -77,7 +77,7 @@ export async function deleteAllSessions(): Promise<void> {
   const find = () => useChatStore.getState().sessions.filter(({ pluginId }) => !pluginId)
   if (!find().length) return
   const title = texts.t('layout.deleteAllConfirm', { ns: 'layout', count: find().length })
-  if (!(await confirm({ title, variant: 'destructive' }))) return
+  if (!(await confirm({ title, variant: 'destructive', confirmLabel: texts.t('action.delete') }))) return
   const deleted = find()
   for (const { id } of deleted) endSessionWork(id)
   useChatStore.getState().clearAllSessions()

@@ -19,15 +19,10 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { modes, shownModes } from '../layout/modes.ts'
 import type { MenuEntries } from '../ui/menu-entries.ts'
-import { clearMessages } from './delete-session.ts'
-
-interface SessionMenuActions {
-  onRename(): void
-  onDelete(): void
-}
+import { clearMessages, deleteSession } from './delete-session.ts'
 
 /** What can be done with one conversation of the list. */
-export function sessionMenu(session: ListedSession, { onRename, onDelete }: SessionMenuActions): MenuEntries {
+export function sessionMenu(session: ListedSession, onRename: () => void): MenuEntries {
   const { id, mode, pinned } = session
   const hasMessages = session.messageCount > 0
   const { duplicateSession, togglePinSession, updateSessionMode } = useChatStore.getState()
@@ -80,7 +75,12 @@ export function sessionMenu(session: ListedSession, { onRename, onDelete }: Sess
       })),
     },
     { type: 'rule' },
-    { label: t('common:action.delete'), icon: icon(Trash2), destructive: true, onSelect: onDelete },
+    {
+      label: t('common:action.delete'),
+      icon: icon(Trash2),
+      destructive: true,
+      onSelect: () => void deleteSession(id),
+    },
   ]
 }
 

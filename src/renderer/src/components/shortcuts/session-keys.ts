@@ -8,7 +8,6 @@ import { chooseMode } from '../layout/choose-mode.ts'
 import { sessionOnScreen } from '../layout/session-on-screen.ts'
 import { clearMessages } from '../session-list/delete-session.ts'
 import { openSession, startConversation } from '../session-list/open-session.ts'
-import { confirm } from '../ui/confirm.ts'
 import { findNeighbour } from './find-neighbour.ts'
 
 const chat = useChatStore.getState
@@ -36,13 +35,7 @@ export function togglePin(): void {
 
 export async function clearConversation(): Promise<void> {
   const session = sessionOnScreen()
-  if (!session) return
-  const { id, messageCount: count } = session
-  if (count > 0) {
-    const title = texts.t('layout.clearConfirm', { ns: 'layout', count })
-    if (!(await confirm({ title, variant: 'destructive' }))) return
-  }
-  await clearMessages(id)
+  if (session) await clearMessages(session.id)
 }
 
 export async function exportConversation(): Promise<void> {

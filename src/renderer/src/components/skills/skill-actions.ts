@@ -121,7 +121,12 @@ export async function syncSkill(name: string, version?: number): Promise<void> {
 export async function publishSkill(name: string): Promise<void> {
   if (!(await hasServer())) return
   const token = await authApi.getToken().catch(() => null)
-  if (!token) return useAuthStore.getState().openLoginDialog('publish')
+  if (!token) {
+    const { hasService, openLoginDialog } = useAuthStore.getState()
+    if (hasService) openLoginDialog('publish')
+    else toast.info(texts.t('account.noService', { ns: 'layout' }))
+    return
+  }
   // Only what was changed: the file may have been written elsewhere since it was read.
   if (hasEdits(store().selected) && !(await saveSkill())) return
   if (!(await agreesToPublish(name))) return

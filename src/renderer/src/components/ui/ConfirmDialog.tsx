@@ -1,17 +1,17 @@
 import { AlertDialog } from 'radix-ui'
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from './Button.tsx'
 import type { ConfirmOptions } from './confirm.ts'
 import { useDialogLayer } from './use-dialog-layer.ts'
 
 interface ConfirmDialogProps {
-  /** Open as long as there is one; it may change while the user reads it. */
-  question: (Omit<ConfirmOptions, 'description'> & { description?: ReactNode }) | undefined
+  /** Open as long as there is one. */
+  question: ConfirmOptions | undefined
   onAnswer(agreed: boolean): void
 }
 
-/** For a question that follows what it is about; all others are asked with `confirm`. */
+/** Questions are asked with `confirm`. */
 export function ConfirmDialog({ question, onAnswer }: ConfirmDialogProps) {
   const { t } = useTranslation('common')
   const layer = useDialogLayer(question !== undefined)

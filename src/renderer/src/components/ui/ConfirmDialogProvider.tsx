@@ -2,9 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { ConfirmDialog } from './ConfirmDialog.tsx'
 import { answerConfirmWith, type ConfirmOptions } from './confirm.ts'
 
-interface Question extends ConfirmOptions {
-  settle(answer: boolean): void
-}
+type Question = ConfirmOptions & { settle(answer: boolean): void }
 
 /** Mounted once. Questions that come together are asked one after the other. */
 export function ConfirmDialogProvider() {

@@ -1,11 +1,13 @@
 /** Asks the user yes or no from anywhere, also outside components. `ConfirmDialogProvider` shows the question. */
-export interface ConfirmOptions {
+export type ConfirmOptions = {
   title: string
   description?: string
-  variant?: 'destructive'
-  confirmLabel?: string
   cancelLabel?: string
-}
+} & (
+  | { variant?: undefined; confirmLabel?: string }
+  // Where something would be lost, the button names what it does.
+  | { variant: 'destructive'; confirmLabel: string }
+)
 
 type Ask = (options: ConfirmOptions) => Promise<boolean>
 let ask: Ask | undefined

@@ -8,6 +8,7 @@ import { withNote } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
 import type { ProviderRecord } from '../../stores/provider/records.ts'
+import { shownProviderName } from '../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import type { Wait } from '../../stores/waiting-store.ts'
 
@@ -115,7 +116,10 @@ export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, '
 const findRecord = ({ providerId }: ProviderConfig) =>
   useProviderStore.getState().providers.find(({ id }) => id === providerId)
 
-export const nameService = (config: ProviderConfig) => findRecord(config)?.name ?? config.baseUrl ?? ''
+export function nameService(config: ProviderConfig): string {
+  const provider = findRecord(config)
+  return provider ? shownProviderName(provider) : (config.baseUrl ?? '')
+}
 
 /** Its key is the token of a sign-in, which nobody has ever seen. */
 export const isBySignIn = (provider: Pick<ProviderRecord, 'authMode'> | undefined): boolean =>

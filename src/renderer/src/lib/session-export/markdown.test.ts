@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { openPage } from '#tests/support/page-modules.ts'
 import type { ContentBlock } from '../../base/api/messages.ts'
-import { contentToMarkdown, sessionToMarkdown } from './markdown.ts'
+
+openPage('http://localhost/')
+const { contentToMarkdown, sessionToMarkdown } = await import('./markdown.ts')
 
 test.each<[string, ContentBlock[], string]>([
   [
@@ -52,7 +55,7 @@ test('a conversation with its tokens and without system messages', () => {
   const date = new Date(at).toLocaleString()
   expect(markdown).toBe(`# Work
 
-- **Mode**: code
+- **Mode**: 编程
 - **Messages**: 2
 - **Created**: ${date}
 - **Updated**: ${date}

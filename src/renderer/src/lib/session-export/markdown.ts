@@ -11,14 +11,16 @@ import type {
 } from '../../base/api/messages.ts'
 import { splitSubAgentHeader } from '../../base/api/sub-agent-header.ts'
 import { stripThinkTags } from '../../base/api/think-tags.ts'
+import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
+import { shownTitle } from '../../stores/chat/shown-title.ts'
 
 export function sessionToMarkdown(session: Session): string {
   const messages = session.messages.filter(({ role }) => role !== 'system')
   const lines = [
-    `# ${session.title}`,
+    `# ${shownTitle(session.title)}`,
     '',
-    `- **Mode**: ${session.mode}`,
+    `- **Mode**: ${texts.t(`mode.${session.mode}`)}`,
     `- **Messages**: ${messages.length}`,
     `- **Created**: ${new Date(session.createdAt).toLocaleString()}`,
     `- **Updated**: ${new Date(session.updatedAt).toLocaleString()}`,

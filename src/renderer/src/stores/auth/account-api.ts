@@ -31,6 +31,9 @@ interface AccountAnswer {
 }
 
 export const authApi = {
+  /** False as long as nobody has named one. */
+  hasService: async (): Promise<boolean> => isKnownAddress(await findAddress()),
+
   /** Has a sign-in code sent to the address. */
   sendCode: (email: string): Promise<AccountAnswer> => request('/auth/send-code', { email }),
 

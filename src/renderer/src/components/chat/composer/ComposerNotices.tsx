@@ -12,6 +12,7 @@ import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { findProvider, findUsable } from '../../../stores/provider/choices.ts'
 import { findLack, type Lack } from '../../../stores/provider/readiness.ts'
+import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { Button } from '../../ui/Button.tsx'
@@ -31,7 +32,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
   const { t: common } = useTranslation('common')
   const mode = useUIStore((state) => state.mode)
   const isPlanning = useUIStore((state) => state.planMode) && mode !== 'chat'
-  const service = useProviderStore((state) => findProvider(state, state.activeProviderId)?.name)
+  const provider = useProviderStore((state) => findProvider(state, state.activeProviderId))
   const lack = useLack()
   const lacking = useProviderStore((state) => (lack === 'provider' ? undefined : state.activeProviderId))
   const standIn = useStandIn(sessionId)
@@ -48,7 +49,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
             lack === 'locked' ? retryRefusedSecrets() : openSettingsPage('provider', lacking ?? undefined)
           }
         >
-          {t(`lack.${lack}`, { service })}
+          {t(`lack.${lack}`, { service: provider && shownProviderName(provider) })}
         </Notice>
       )}
       {standIn && !lack && (

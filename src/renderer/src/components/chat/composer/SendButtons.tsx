@@ -5,7 +5,6 @@ import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { clearMessages } from '../../session-list/delete-session.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
-import { confirm } from '../../ui/confirm.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 import { ContextRing } from './ContextRing.tsx'
 import type { Draft } from './draft.ts'
@@ -53,19 +52,14 @@ export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, on
 
 function ClearButton({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
-  const { t: common } = useTranslation('common')
   const isEmpty = useChatStore(({ sessions }) => !sessions.find(({ id }) => id === sessionId)?.messageCount)
   if (isEmpty) return null
-  const clear = async () => {
-    const isMeant = await confirm({
-      title: t('clearConfirmTitle'),
-      description: t('clearConfirmDesc'),
-      confirmLabel: common('action.clear'),
-      variant: 'destructive',
-    })
-    if (isMeant) await clearMessages(sessionId)
-  }
   return (
-    <IconButton className="composer-clear" icon={<Trash2 />} label={t('clearConversation')} onClick={clear} />
+    <IconButton
+      className="composer-clear"
+      icon={<Trash2 />}
+      label={t('clearConversation')}
+      onClick={() => void clearMessages(sessionId)}
+    />
   )
 }

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAuthStore } from '../../../stores/auth-store.ts'
 import { Popover } from '../../ui/Popover.tsx'
-import { AccountCard, SignInCard } from './AccountCard.tsx'
+import { AccountCard, GuestCard, SignInCard } from './AccountCard.tsx'
 import { AccountPicture } from './AccountPicture.tsx'
 
 /** Long enough to cross the gap between the button and its card. */
@@ -12,6 +12,9 @@ const LEAVING_MS = 150
 export function AccountButton() {
   const { t } = useTranslation('layout')
   const user = useAuthStore((state) => state.user)
+  const hasService = useAuthStore((state) => state.hasService)
+  const guest = t(hasService ? 'account.notSignedIn' : 'titleBar.defaultName')
+  const label = user?.nickname || user?.email || guest
   const [isOpen, setOpen] = useState(false)
   const byPointer = useRef(false)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -26,7 +29,7 @@ export function AccountButton() {
   }
   return (
     <Popover
-      label={user?.nickname || user?.email || t('account.notSignedIn')}
+      label={label}
       open={isOpen}
       onOpenChange={(next) => {
         byPointer.current = false
@@ -39,7 +42,7 @@ export function AccountButton() {
       trigger={
         <button
           type="button"
-          aria-label={user?.nickname || user?.email || t('account.notSignedIn')}
+          aria-label={label}
           className="grid size-7 place-content-center overflow-hidden rounded-full text-ink-soft hover:bg-hover"
           onPointerEnter={enter}
           onPointerLeave={leave}
@@ -54,7 +57,7 @@ export function AccountButton() {
       }
     >
       <div onPointerEnter={enter} onPointerLeave={leave}>
-        {user ? <AccountCard user={user} /> : <SignInCard />}
+        {user ? <AccountCard user={user} /> : hasService ? <SignInCard /> : <GuestCard />}
       </div>
     </Popover>
   )

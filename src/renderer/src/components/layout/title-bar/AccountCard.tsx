@@ -14,9 +14,6 @@ const openSettings = () => useUIStore.getState().setSettingsOpen(true)
 
 export function AccountCard({ user: { avatar, nickname, email } }: { user: AccountUser }) {
   const { t } = useTranslation('layout')
-  const { theme, setTheme } = useTheme()
-  const { language, updateSettings } = useSettingsStore()
-  const isDark = theme === 'dark'
   return (
     <>
       <div className="h-10 bg-accent-soft" />
@@ -31,19 +28,7 @@ export function AccountCard({ user: { avatar, nickname, email } }: { user: Accou
         </Badge>
       </div>
       <div className="border-t border-line p-1">
-        <CardRow
-          icon={isDark ? <Sun /> : <Moon />}
-          label={t('titleBar.theme')}
-          hint={isDark ? t('titleBar.themeLight') : t('titleBar.themeDark')}
-          onClick={() => setTheme(isDark ? 'light' : 'dark')}
-        />
-        <CardRow
-          icon={<Globe />}
-          label={t('titleBar.language')}
-          hint={language === 'zh' ? 'English' : '中文'}
-          onClick={() => updateSettings({ language: language === 'zh' ? 'en' : 'zh' })}
-        />
-        <CardRow icon={<Settings />} label={t('topbar.settings')} onClick={openSettings} />
+        <SettingRows />
         <CardRow
           icon={<LogOut />}
           label={t('account.signOut')}
@@ -53,6 +38,37 @@ export function AccountCard({ user: { avatar, nickname, email } }: { user: Accou
     </>
   )
 }
+
+function SettingRows() {
+  const { t } = useTranslation('layout')
+  const { theme, setTheme } = useTheme()
+  const { language, updateSettings } = useSettingsStore()
+  const isDark = theme === 'dark'
+  return (
+    <>
+      <CardRow
+        icon={isDark ? <Sun /> : <Moon />}
+        label={t('titleBar.theme')}
+        hint={isDark ? t('titleBar.themeLight') : t('titleBar.themeDark')}
+        onClick={() => setTheme(isDark ? 'light' : 'dark')}
+      />
+      <CardRow
+        icon={<Globe />}
+        label={t('titleBar.language')}
+        hint={language === 'zh' ? 'English' : '中文'}
+        onClick={() => updateSettings({ language: language === 'zh' ? 'en' : 'zh' })}
+      />
+      <CardRow icon={<Settings />} label={t('topbar.settings')} onClick={openSettings} />
+    </>
+  )
+}
+
+/** For as long as there is nothing to sign in to. */
+export const GuestCard = () => (
+  <div className="p-1">
+    <SettingRows />
+  </div>
+)
 
 export function SignInCard() {
   const { t } = useTranslation('layout')

@@ -8,6 +8,7 @@ import type {
 } from '#shared/services/bots.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { getBotFolder } from '../../../lib/bots/bot-folders.ts'
+import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Combobox } from '../../ui/Combobox.tsx'
 import { Field } from '../../ui/Field.tsx'
@@ -119,7 +120,7 @@ function ReplyModel({ plugin, onEdit }: Pick<PluginFieldsProps, 'plugin' | 'onEd
   const groups = providers
     .filter((provider) => provider.enabled && enabledModels(provider).length > 0)
     .map((provider) => ({
-      heading: provider.name,
+      heading: shownProviderName(provider),
       options: enabledModels(provider).map((choice) => ({
         ...toOption(choice, provider),
         // Many models are called as their id.

@@ -8,10 +8,12 @@ export function AccountRow() {
   const { t } = useTranslation('settings')
   const { t: account } = useTranslation('layout', { keyPrefix: 'account' })
   const user = useAuthStore((state) => state.user)
+  const hasService = useAuthStore((state) => state.hasService)
   const signOut = async () => {
     await useAuthStore.getState().logout()
     toast.success(account('signedOut'))
   }
+  if (!user && !hasService) return null
   return (
     <div className="ui-field">
       <div>{t('general.account')}</div>

@@ -9,7 +9,12 @@ export function ResetButton() {
   const { t } = useTranslation('settings')
   const { setTheme } = useTheme()
   const reset = async () => {
-    if (!(await confirm({ title: t('general.resetConfirm'), variant: 'destructive' }))) return
+    const isSure = await confirm({
+      title: t('general.resetConfirm'),
+      variant: 'destructive',
+      confirmLabel: t('general.reset'),
+    })
+    if (!isSure) return
     useSettingsStore.getState().resetSettings()
     setTheme(useSettingsStore.getState().theme)
     toast.success(t('general.resetDone'))

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { McpServerConfig } from '#shared/services/mcp.ts'
+import { texts as common } from '../../../locales/texts.ts'
 import { useMcpStore } from '../../../stores/mcp-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
@@ -13,6 +14,7 @@ import { changeServer, serverEdits } from './edits.ts'
 import { ServerFields } from './ServerFields.tsx'
 import { ServerOffer, type ServerOfferProps } from './ServerOffer.tsx'
 import { toPatch, toText } from './server-fields.ts'
+import { shownDescription } from './shown-description.ts'
 import { TRANSPORT_LABELS } from './transports.ts'
 
 interface ServerConfigPanelProps extends Omit<ServerOfferProps, 'id'> {
@@ -74,7 +76,7 @@ function readTexts(stored: McpServerConfig) {
   const server = { ...stored, ...serverEdits.getUnsaved(stored.id) }
   return {
     name: toText(server, 'name'),
-    description: toText(server, 'description'),
+    description: shownDescription(server.description),
     command: toText(server, 'command'),
     args: toText(server, 'args'),
     cwd: toText(server, 'cwd'),
@@ -88,7 +90,12 @@ async function removeServer(
   { id, name }: McpServerConfig,
   t: (key: 'deleteConfirm' | 'serverRemoved', values?: { name: string }) => string,
 ): Promise<void> {
-  if (!(await confirm({ title: t('deleteConfirm', { name }), variant: 'destructive' }))) return
+  const isSure = await confirm({
+    title: t('deleteConfirm', { name }),
+    variant: 'destructive',
+    confirmLabel: common.t('action.delete'),
+  })
+  if (!isSure) return
   serverEdits.forget(id)
   try {
     await useMcpStore.getState().removeServer(id)

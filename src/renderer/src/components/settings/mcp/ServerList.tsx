@@ -8,6 +8,7 @@ import { EmptyState } from '../../ui/EmptyState.tsx'
 import { ConfigList } from '../page/ConfigList.tsx'
 import { AddServerDialog } from './AddServerDialog.tsx'
 import { StatusMark } from './StatusMark.tsx'
+import { shownDescription } from './shown-description.ts'
 
 interface ServerListProps {
   servers: McpServerConfig[]
@@ -30,7 +31,11 @@ export function ServerList({ servers, selectedId }: ServerListProps) {
           enabled: t('enabled'),
           disabled: t('disabled'),
         }}
-        searchedTexts={({ transport, description = '' }) => [transport, description]}
+        searchedTexts={({ transport, description }) => [
+          transport,
+          description ?? '',
+          shownDescription(description),
+        ]}
         icon={() => <Cable aria-hidden />}
         state={({ id }) => <StatusMark id={id} />}
         empty={

@@ -115,7 +115,8 @@ async function writeMemory(path: string, content: string, before: string): Promi
   let answer = await write({ path, content, replaces: await hashText(before) })
   if (answer.error !== undefined && answer.code === 'CHANGED') {
     const title = texts.t('memory.changedConfirm', { ns: 'settings' })
-    if (!(await confirm({ title, variant: 'destructive' }))) return false
+    const confirmLabel = texts.t('preview.replace', { ns: 'layout' })
+    if (!(await confirm({ title, variant: 'destructive', confirmLabel }))) return false
     answer = await write({ path, content })
   }
   if (answer.error !== undefined) throw new Error(answer.error)

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import type { ModelRecord, ProviderRecord } from '../../../stores/provider/records.ts'
+import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Combobox } from '../../ui/Combobox.tsx'
 import { Field } from '../../ui/Field.tsx'
@@ -36,7 +37,7 @@ export function ModelField({
   const groups = providers
     .filter(({ enabled }) => enabled)
     .map((provider) => ({
-      heading: provider.name,
+      heading: shownProviderName(provider),
       options: enabledModels(provider)
         .filter((model) => isOffered(model, provider))
         .map((model) => ({ ...toOption(model, provider), value: provider.id + SEPARATOR + model.id })),

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { hasAddress, isKnownAddress, isSignedIn, isWebAddress } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
+import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Field } from '../../ui/Field.tsx'
 import { Input } from '../../ui/Input.tsx'
@@ -16,11 +17,11 @@ interface AddressFieldProps {
 export function AddressField({ provider, standard = standardAddress(provider.type) }: AddressFieldProps) {
   const { t } = useTranslation('settings')
   const [isTyping, setTyping] = useState(false)
-  const { id, name, baseUrl } = provider
+  const { id, baseUrl } = provider
   const problem = hasAddress(provider)
     ? undefined
     : t(isWebAddress(baseUrl) || !baseUrl.trim() ? 'provider.addressMissing' : 'provider.incompleteAddress', {
-        service: name,
+        service: shownProviderName(provider),
       })
   const isKnown = standard !== '' && isKnownAddress(standard)
   // The user is to see that the address is still missing.

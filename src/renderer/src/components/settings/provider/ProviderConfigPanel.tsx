@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { findPreset } from '../../../stores/provider/presets.ts'
 import { canAnswer } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
+import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { ProviderIcon } from '../../models/icons/ModelIcon.tsx'
 import { IconButton } from '../../ui/Button.tsx'
@@ -25,7 +26,7 @@ import { useWireFormats } from './wire-formats.ts'
 /** Everything about one provider. Each edit is in the store at once; there is nothing to save. */
 export function ProviderConfigPanel({ provider }: { provider: ProviderRecord }) {
   return (
-    <section className="config" aria-label={provider.name}>
+    <section className="config" aria-label={shownProviderName(provider)}>
       <Header provider={provider} />
       <div className="config-body">
         {/* What is half done for one provider, such as a key that is shown, ends when another one is chosen. */}
@@ -39,7 +40,8 @@ export function ProviderConfigPanel({ provider }: { provider: ProviderRecord }) 
 function Header({ provider }: { provider: ProviderRecord }) {
   const { t } = useTranslation('settings')
   const { t: common } = useTranslation('common')
-  const { id, name, type, enabled, builtinId } = provider
+  const { id, type, enabled, builtinId } = provider
+  const name = shownProviderName(provider)
 
   const remove = async () => {
     const title = t('provider.deleteConfirm', { name })

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { canAnswer } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
+import { providerNames, shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { ProviderIcon } from '../../models/icons/ModelIcon.tsx'
 import { ConfigList } from '../page/ConfigList.tsx'
 import { AddProviderDialog } from './AddProviderDialog.tsx'
@@ -18,7 +19,8 @@ export function ProviderList({ providers, selectedId, onSelect }: ProviderListPr
   return (
     <>
       <ConfigList
-        entries={providers}
+        entries={providers.map((provider) => ({ ...provider, name: shownProviderName(provider) }))}
+        searchedTexts={(provider) => providerNames(provider)}
         selectedId={selectedId}
         onSelect={onSelect}
         onAdd={() => setAdding(true)}

@@ -6,6 +6,7 @@ import { withNote } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
 import { isSignedIn } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
+import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 
 /** What the user has left out, by what the sign-in says of it. */
 const MISSING = {
@@ -27,7 +28,7 @@ export function explainSignIn(error: unknown, provider: ProviderRecord): string 
   const missing = Object.entries(MISSING).find(([beginning]) => message.startsWith(beginning))?.[1]
   if (missing) return texts.t(`provider.${missing}`, { ns: 'settings' })
   const kind = error instanceof RequestError ? findRefusal(error, provider) : findEnd(message)
-  const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: provider.name })
+  const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: shownProviderName(provider) })
   const reason = readReason(message)
   return withNote(sentence, reason)
 }

@@ -5,6 +5,7 @@ import { useIsAtWork } from '../../../hooks/use-is-at-work.ts'
 import { withNote } from '../../../locales/combine.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { Fact } from './Fact.tsx'
@@ -52,11 +53,13 @@ export function SessionInfo({ sessionId }: { sessionId: string }) {
 
 function ModelFact() {
   const settings = useSettingsStore(useShallow(({ provider, model }) => ({ provider, model })))
-  const provider = useProviderStore((state) => state.getActiveProvider()?.name) ?? settings.provider
+  const provider = useProviderStore((state) => state.getActiveProvider())
   const model = useProviderStore((state) => state.getActiveModelConfig()?.name) ?? settings.model
   return (
     <Fact icon={<Cpu />}>
-      <span className="block truncate">{withNote(model, provider)}</span>
+      <span className="block truncate">
+        {withNote(model, provider ? shownProviderName(provider) : settings.provider)}
+      </span>
     </Fact>
   )
 }

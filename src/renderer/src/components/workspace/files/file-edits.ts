@@ -6,6 +6,7 @@ import { followRename } from '../../preview/follow-rename.ts'
 import { confirm } from '../../ui/confirm.ts'
 import { createEntry, deleteEntry, renameEntry } from './file-actions.ts'
 import type { EntryRow } from './file-tree.ts'
+import { tellDeletion } from './tell-deletion.ts'
 import type { useFileTree } from './use-file-tree.ts'
 
 /** The name that is being typed: that of an entry, or of a new one in a folder. There is one at most. */
@@ -70,8 +71,13 @@ export function fileEdits({ files: { place, expand, refreshDir }, edit, setEdit,
     async remove({ entry, parent }: EntryRow, next: string | undefined) {
       const t = texts.getFixedT(null, 'tavrin')
       const type = t(entry.type === 'directory' ? 'fileTree.folder' : 'fileTree.file')
-      const title = t('fileTree.deleteConfirm', { type, name: entry.name })
-      if (!(await confirm({ title, variant: 'destructive' }))) return
+      const isSure = await confirm({
+        title: t('fileTree.deleteConfirm', { type, name: entry.name }),
+        description: await tellDeletion(place, entry).catch(() => t('fileTree.gone.all')),
+        variant: 'destructive',
+        confirmLabel: texts.t('action.delete'),
+      })
+      if (!isSure) return
       const { error } = await deleteEntry(place, entry)
       if (error !== undefined) return void toast.error(error)
       if (next !== undefined) focusRow(next)

@@ -26,9 +26,6 @@ export const input = {
   thinkingLevel: 'Thinking: {{level}}',
   selectFolder: 'Select working folder',
   clearConversation: 'Clear conversation',
-  clearConfirmTitle: 'Clear all messages?',
-  clearConfirmDesc:
-    'This will remove all messages in this conversation. For a few seconds you can take it back.',
   sendTooltip: 'Send (Enter)',
   stopTooltip: 'Stop (Esc)',
   noWorkingFolder: 'Please select a working folder before using {{mode}} mode. Click here to select.',

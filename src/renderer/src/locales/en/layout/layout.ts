@@ -5,7 +5,6 @@ export const layout = {
   exportImage: 'Copy as image',
   exporting: 'Exporting...',
   newModeSession: 'New {{mode}} conversation',
-  clearConfirm: 'Clear {{count}} message(s)?',
   sessionDuplicated: 'Conversation duplicated',
   pinned: 'Pinned',
   unpinned: 'Unpinned',

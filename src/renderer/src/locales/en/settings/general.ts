@@ -35,6 +35,7 @@ export const general = {
   contextCompressionEnabled:
     'Enabled: Auto-compress when context usage exceeds 80%, original task and recent messages will be fully preserved',
   resetDefault: 'Reset to Default',
+  reset: 'Reset',
   resetConfirm: 'Reset all settings to default? Your language, AI providers and API keys stay.',
   resetDone: 'Reset to default settings',
   data: {

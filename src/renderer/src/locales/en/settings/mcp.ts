@@ -63,6 +63,8 @@ export const mcp = {
     connecting: 'connecting',
     disconnected: 'disconnected',
   },
+  /** Of the server that comes with the application. */
+  browser: 'Browser automation with Playwright, for pages that need JavaScript or somebody who clicks',
   offer: {
     tools: 'tools',
     resources: 'resources',

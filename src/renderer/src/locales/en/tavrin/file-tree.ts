@@ -3,6 +3,13 @@ export const fileTree = {
   newFile: 'New File',
   newFolder: 'New Folder',
   deleteConfirm: 'Delete {{type}} "{{name}}"?',
+  gone: {
+    file: 'It cannot be brought back.',
+    files: '{{count}} file(s) go with it, and cannot be brought back.',
+    more: 'More than {{count}} file(s) go with it, and cannot be brought back.',
+    all: 'All that is in it goes with it, and cannot be brought back.',
+    link: 'Only the link goes. The folder to which it leads stays.',
+  },
   folder: 'folder',
   file: 'file',
   copyPath: 'Copy path',

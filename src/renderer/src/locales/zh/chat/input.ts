@@ -27,8 +27,6 @@ export const input: typeof en.input = {
   thinkingLevel: '思考：{{level}}',
   selectFolder: '选择工作目录',
   clearConversation: '清空会话',
-  clearConfirmTitle: '清空所有消息？',
-  clearConfirmDesc: '这将删除此会话中的所有消息，几秒内可以撤销。',
   sendTooltip: '发送 (Enter)',
   stopTooltip: '停止 (Esc)',
   noWorkingFolder: '使用{{mode}}模式前请先选择工作目录，点击此处选择。',

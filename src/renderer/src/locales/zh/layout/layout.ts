@@ -7,7 +7,6 @@ export const layout: typeof en.layout = {
   exportImage: '复制为图片',
   exporting: '正在生成图片…',
   newModeSession: '新建 {{mode}} 会话',
-  clearConfirm: '清除 {{count}} 条消息？',
   sessionDuplicated: '会话已复制',
   pinned: '已置顶',
   unpinned: '已取消置顶',

@@ -33,6 +33,7 @@ export const general: typeof en.general = {
   contextCompressionDesc: '当会话接近上下文窗口限制时，自动压缩历史消息并保留核心信息',
   contextCompressionEnabled: '已启用：当上下文使用超过 80% 时自动压缩，原始任务和近期消息将被完整保留',
   resetDefault: '重置为默认',
+  reset: '重置',
   resetConfirm: '将所有设置恢复为默认？语言、AI 服务商和 API Key 会保留。',
   resetDone: '已重置为默认设置',
   data: {

@@ -65,6 +65,7 @@ export const mcp: typeof en.mcp = {
     connecting: '连接中',
     disconnected: '未连接',
   },
+  browser: 'Playwright 浏览器自动化 - 用于抓取需要 JS 渲染或用户交互的网页',
   offer: {
     tools: '工具',
     resources: '资源',

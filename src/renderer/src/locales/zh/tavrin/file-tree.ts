@@ -5,6 +5,13 @@ export const fileTree: typeof en.fileTree = {
   newFile: '新建文件',
   newFolder: '新建文件夹',
   deleteConfirm: '删除{{type}}「{{name}}」？',
+  gone: {
+    file: '删除后无法恢复。',
+    files: '其中的 {{count}} 个文件将一并删除，无法恢复。',
+    more: '其中超过 {{count}} 个文件将一并删除，无法恢复。',
+    all: '其中的全部内容将一并删除，无法恢复。',
+    link: '仅删除链接，它所指向的文件夹会保留。',
+  },
   folder: '文件夹',
   file: '文件',
   copyPath: '复制路径',

@@ -4,6 +4,7 @@ import type { ProviderPreset } from './preset.ts'
 export const baiduCodingPreset: ProviderPreset = {
   builtinId: 'baidu-coding',
   name: '百度智能云（套餐）',
+  englishName: 'Baidu AI Cloud (plan)',
   type: 'anthropic',
   defaultBaseUrl: 'https://qianfan.baidubce.com/anthropic/coding',
   homepage: 'https://cloud.baidu.com/product/codingplan.html',
@@ -18,6 +19,7 @@ export const baiduCodingPreset: ProviderPreset = {
 export const baiduPreset: ProviderPreset = {
   builtinId: 'baidu',
   name: '百度智能云（官方）',
+  englishName: 'Baidu AI Cloud',
   type: 'openai-chat',
   defaultBaseUrl: 'https://qianfan.baidubce.com/v2',
   homepage: 'https://cloud.baidu.com/product-s/qianfan_home',

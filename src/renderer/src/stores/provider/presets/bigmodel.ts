@@ -5,6 +5,7 @@ import { thinking } from './thinking.ts'
 export const bigmodelCodingPreset: ProviderPreset = {
   builtinId: 'bigmodel-coding',
   name: '智谱AI（套餐）',
+  englishName: 'Zhipu AI (plan)',
   type: 'openai-chat',
   defaultBaseUrl: 'https://open.bigmodel.cn/api/coding/paas/v4',
   earlierBaseUrls: ['https://open.bigmodel.cn/api', 'https://open.bigmodel.cn/api/anthropic'],
@@ -23,6 +24,7 @@ export const bigmodelCodingPreset: ProviderPreset = {
 export const bigmodelPreset: ProviderPreset = {
   builtinId: 'bigmodel',
   name: '智谱AI（官方）',
+  englishName: 'Zhipu AI',
   type: 'openai-chat',
   defaultBaseUrl: 'https://open.bigmodel.cn/api/paas/v4',
   homepage: 'https://bigmodel.cn',

@@ -6,6 +6,7 @@ const COMMON = { contextLength: 204_800, supportsFunctionCall: true }
 export const minimaxCodingPreset: ProviderPreset = {
   builtinId: 'minimax-coding',
   name: 'MiniMax（套餐）',
+  englishName: 'MiniMax (plan)',
   type: 'anthropic',
   defaultBaseUrl: 'https://api.minimaxi.com/anthropic',
   homepage: 'https://platform.minimaxi.com/subscribe/coding-plan',
@@ -23,6 +24,7 @@ export const minimaxCodingPreset: ProviderPreset = {
 export const minimaxPreset: ProviderPreset = {
   builtinId: 'minimax',
   name: 'MiniMax（官方）',
+  englishName: 'MiniMax',
   type: 'anthropic',
   defaultBaseUrl: 'https://api.minimaxi.com/anthropic',
   homepage: 'https://www.minimaxi.com',

@@ -5,6 +5,7 @@ import { thinking } from './thinking.ts'
 export const moonshotCodingPreset: ProviderPreset = {
   builtinId: 'moonshot-coding',
   name: 'Moonshot（套餐）',
+  englishName: 'Moonshot (plan)',
   type: 'anthropic',
   defaultBaseUrl: 'https://api.kimi.com/coding/',
   homepage: 'https://www.kimi.com/code',
@@ -21,6 +22,7 @@ export const moonshotCodingPreset: ProviderPreset = {
 export const moonshotPreset: ProviderPreset = {
   builtinId: 'moonshot',
   name: 'Moonshot（官方）',
+  englishName: 'Moonshot',
   type: 'openai-chat',
   defaultBaseUrl: 'https://api.moonshot.cn/v1',
   homepage: 'https://www.moonshot.cn',

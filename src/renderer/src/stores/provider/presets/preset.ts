@@ -9,6 +9,8 @@ export interface ProviderPreset {
   /** Never changed: it ties the users' records to the preset. */
   builtinId: string
   name: string
+  /** Where the name is Chinese. */
+  englishName?: string
   type: ProviderType
   /** Empty: the user enters the address. */
   defaultBaseUrl: string

@@ -5,6 +5,7 @@ import { thinking } from './thinking.ts'
 export const qwenCodingPreset: ProviderPreset = {
   builtinId: 'qwen-coding',
   name: '通义千问（套餐）',
+  englishName: 'Qwen (plan)',
   type: 'anthropic',
   defaultBaseUrl: 'https://coding.dashscope.aliyuncs.com/apps/anthropic',
   homepage: 'https://www.aliyun.com/benefit/scene/codingplan',
@@ -26,6 +27,7 @@ export const qwenCodingPreset: ProviderPreset = {
 export const qwenPreset: ProviderPreset = {
   builtinId: 'qwen',
   name: '通义千问（官方）',
+  englishName: 'Qwen',
   type: 'openai-chat',
   defaultBaseUrl: 'https://dashscope.aliyuncs.com/compatible-mode/v1',
   homepage: 'https://www.aliyun.com/product/bailian',

@@ -5,6 +5,7 @@ import { thinking } from './thinking.ts'
 export const siliconflowPreset: ProviderPreset = {
   builtinId: 'siliconflow',
   name: '硅基流动',
+  englishName: 'SiliconFlow',
   type: 'openai-chat',
   defaultBaseUrl: 'https://api.siliconflow.cn/v1',
   homepage: 'https://siliconflow.cn',

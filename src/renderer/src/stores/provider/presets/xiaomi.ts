@@ -5,6 +5,7 @@ import { thinking } from './thinking.ts'
 export const xiaomiPreset: ProviderPreset = {
   builtinId: 'xiaomi',
   name: '小米',
+  englishName: 'Xiaomi',
   type: 'openai-chat',
   defaultBaseUrl: 'https://api.xiaomimimo.com/v1',
   homepage: 'https://mimo.xiaomi.com',

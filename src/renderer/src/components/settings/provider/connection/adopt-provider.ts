@@ -6,6 +6,7 @@ import {
   resolveProviderDefaultModelId,
   resolveProviderFastModelId,
 } from '../../../../stores/provider/request-config.ts'
+import { shownProviderName } from '../../../../stores/provider/shown-name.ts'
 import { recallProviderSecrets, useProviderStore } from '../../../../stores/provider-store.ts'
 import { chooseModel } from '../../../models/choose-model.ts'
 
@@ -23,7 +24,7 @@ export async function adoptProvider(providerId: string, testedModelId?: string):
   if (chosen && canAnswer(chosen)) {
     // Which providers are in use beside the chosen one is the user's own choice.
     if (provider.enabled) return undefined
-    return texts.t('connection.stillOff', { ns: 'settings', service: provider.name })
+    return texts.t('connection.stillOff', { ns: 'settings', service: shownProviderName(provider) })
   }
 
   const tested = provider.models.find(({ id }) => id === testedModelId)

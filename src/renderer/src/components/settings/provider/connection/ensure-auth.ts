@@ -3,6 +3,7 @@ import { texts } from '../../../../locales/texts.ts'
 import { findProvider } from '../../../../stores/provider/choices.ts'
 import { isSignedIn } from '../../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
+import { shownProviderName } from '../../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../../stores/provider-store.ts'
 import type { Work } from './connection-work.ts'
 import { report } from './report.ts'
@@ -19,7 +20,7 @@ export async function ensureAuthForRequest(
   if (!provider || isReady) return provider
   // It has ended, though nobody has signed out.
   const title = isSignedIn(provider)
-    ? texts.t('connection.signInOver', { ns: 'settings', service: provider.name })
+    ? texts.t('connection.signInOver', { ns: 'settings', service: shownProviderName(provider) })
     : texts.t(`provider.${MISSING[provider.authMode ?? 'apiKey']}`, { ns: 'settings' })
   report('error', work, provider, { title })
   return undefined

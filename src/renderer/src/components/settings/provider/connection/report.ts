@@ -7,6 +7,7 @@ import { withNote } from '../../../../locales/combine.ts'
 import { texts } from '../../../../locales/texts.ts'
 import { hasAddress, isBrokenKey } from '../../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
+import { shownProviderName } from '../../../../stores/provider/shown-name.ts'
 import type { Work } from './connection-work.ts'
 
 /** It has to be read, and followed while it is still there. */
@@ -34,7 +35,11 @@ export function explainConnection(
   const known = failure instanceof Error ? failure : { message: errorMessage(failure) }
   const kind = findKind(known, provider, asked === 'catalogue')
   const model = asked === 'catalogue' ? '' : asked.modelId
-  const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: provider.name, model })
+  const sentence = texts.t(`connection.${kind}`, {
+    ns: 'settings',
+    service: shownProviderName(provider),
+    model,
+  })
   return withNote(sentence, quoteAnswer(known))
 }
 
