@@ -99,12 +99,18 @@ Content-Transfer-Encoding: base64
 aGVsbG8=
 --=_x--
 `
-/** As Outlook saves a mail: each field is a file in it. */
-function outlookMail(fields: Record<string, string>): Buffer {
+/** As Outlook saves a mail: each field is a file in it. Older ones are in an alphabet that has a number. */
+function outlookMail(fields: Record<string, string | Buffer>, alphabet = 1252): Buffer {
   const store = CFB.utils.cfb_new()
   for (const [id, text] of Object.entries(fields)) {
-    CFB.utils.cfb_add(store, `/__substg1.0_${id}001F`, Buffer.from(text, 'utf16le'))
+    const isOld = typeof text !== 'string'
+    const content = isOld ? text : Buffer.from(text, 'utf16le')
+    CFB.utils.cfb_add(store, `/__substg1.0_${id}${isOld ? '001E' : '001F'}`, content)
   }
+  const fixed = Buffer.alloc(48)
+  fixed.writeUInt32LE(0x3ffd0003, 32)
+  fixed.writeUInt32LE(alphabet, 40)
+  CFB.utils.cfb_add(store, '/__properties_version1.0', fixed)
   return Buffer.from(CFB.write(store, { type: 'buffer' }) as Uint8Array)
 }
 
@@ -475,7 +481,11 @@ const CASES: Case[] = [
   },
   {
     name: 'mails are read as every program saves them, and what is attached stays in its folder',
-    files: { 'one.eml': MAIL, 'two.msg': outlookMail({ '0037': 'Re: Angebot', '1000': 'Danke' }) },
+    files: {
+      'one.eml': MAIL,
+      'two.msg': outlookMail({ '0037': 'Re: Angebot', '1000': 'Danke' }),
+      'old.msg': outlookMail({ '0037': Buffer.from('b7a2c6b1', 'hex') }, 936),
+    },
     commands: [],
     look: async () => [
       await use(['mail-files/read.mjs', 'one.eml', '--attachments', 'attached'], {
@@ -483,6 +493,7 @@ const CASES: Case[] = [
         TZ: 'Asia/Tokyo',
       }),
       await use(['mail-files/read.mjs', 'two.msg']),
+      await use(['mail-files/read.mjs', 'old.msg']),
       await readdir(join(folder, 'attached')),
     ],
     expected: [
@@ -490,6 +501,7 @@ const CASES: Case[] = [
         'Subject: Angebot für Sie\nFrom: 李伟 <li@example.com>\nDate: 2026-05-14 17:00',
       ),
       'Subject: Re: Angebot\n\nDanke\n',
+      'Subject: 发票\n\n\n',
       ['_März.txt'],
     ],
   },

@@ -70,6 +70,11 @@ export function readOutlookMessage(bytes) {
   if (bytes.length < 1536 || bytes.readUInt32BE(0) !== 0xd0cf11e0)
     throw new Refusal('This file is no Outlook message, whatever its name says.')
   const { root, listFolder, contentOf } = openStore(bytes)
+  const list = listFolder(root).find(({ name }) => name === '__properties_version1.0')
+  const fixed = readFixed(list ? contentOf(list) : Buffer.alloc(0))
+  // The one of its fields, and the one of its HTML; some mails name only one of them.
+  const pages = [0x3ffd_0003, 0x3fde_0003].map((id) => fixed.get(id)?.readUInt32LE())
+  const encodings = { '001E': toEncoding(pages[0] ?? pages[1]), '0102': toEncoding(pages[1] ?? pages[0]) }
   const fieldsOf = (folder) => {
     const entries = listFolder(folder)
     const get = (id) => {
@@ -81,7 +86,7 @@ export function readOutlookMessage(bytes) {
       if (!field) return ''
       return field.kind === '001F'
         ? field.content.toString('utf16le')
-        : new TextDecoder(field.kind === '0102' ? 'utf-8' : 'windows-1252').decode(field.content)
+        : decode(field.content, encodings[field.kind])
     }
     return { entries, get, text }
   }
@@ -94,7 +99,7 @@ export function readOutlookMessage(bytes) {
     from: [mail.text('0C1A'), address.includes('@') && `<${address}>`].filter(Boolean).join(' '),
     to: mail.text('0E04'),
     cc: mail.text('0E03'),
-    date: readDate(mail, contentOf),
+    date: readDate(fixed),
     text: (mail.text('1000') || toText(html))
       .replace(/\r\n?/g, '\n')
       .replace(/\n{3,}/g, '\n\n')
@@ -109,15 +114,43 @@ export function readOutlookMessage(bytes) {
   }
 }
 
-/** Fields of a fixed size stand together, 16 bytes each behind a head of 32; times count from 1601. */
-function readDate({ entries }, contentOf) {
-  const list = entries.find(({ name }) => name === '__properties_version1.0')
-  const fields = list ? contentOf(list) : Buffer.alloc(0)
-  for (const id of [0x0039_0040, 0x0e06_0040]) {
-    for (let place = 32; place + 16 <= fields.length; place += 16) {
-      if (fields.readUInt32LE(place) === id)
-        return new Date(Number(fields.readBigUInt64LE(place + 8) / 10_000n) - 11_644_473_600_000)
-    }
+/** Windows has a number for each alphabet, in which older mails are written. */
+const ENCODINGS = {
+  874: 'windows-874',
+  932: 'shift_jis',
+  936: 'gb18030',
+  949: 'euc-kr',
+  950: 'big5',
+  20866: 'koi8-r',
+  21866: 'koi8-u',
+  28592: 'iso-8859-2',
+  28595: 'iso-8859-5',
+  51932: 'euc-jp',
+  54936: 'gb18030',
+  65001: 'utf-8',
+}
+
+const toEncoding = (page) =>
+  ENCODINGS[page] ?? (page >= 1250 && page <= 1258 ? `windows-${page}` : 'windows-1252')
+
+function decode(bytes, encoding) {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder(encoding).decode(bytes)
   }
-  return undefined
+}
+
+/** Fields of a fixed size stand together, 16 bytes each behind a head of 32. */
+function readFixed(bytes) {
+  const fields = new Map()
+  for (let place = 32; place + 16 <= bytes.length; place += 16)
+    fields.set(bytes.readUInt32LE(place), bytes.subarray(place + 8, place + 16))
+  return fields
+}
+
+/** When it was sent, or has come; times count from 1601. */
+function readDate(fields) {
+  const time = fields.get(0x0039_0040) ?? fields.get(0x0e06_0040)
+  return time && new Date(Number(time.readBigUInt64LE() / 10_000n) - 11_644_473_600_000)
 }
