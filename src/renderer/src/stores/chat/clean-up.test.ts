@@ -5,6 +5,7 @@ import { answerOpenCalls, stripSystemReminders } from './clean-up.ts'
 
 const text = (text: string): ContentBlock => ({ type: 'text', text })
 const call = (id: string): ToolUseBlock => ({ type: 'tool_use', id, name: 'Read', input: {} })
+const waiting: ToolUseBlock = { ...call('d'), notBegun: true }
 const result = (toolUseId: string): ContentBlock => ({ type: 'tool_result', toolUseId, content: 'fine' })
 const message = (role: UnifiedMessage['role'], ...content: ContentBlock[]): UnifiedMessage => ({
   id: role,
@@ -18,10 +19,16 @@ const question = message('user', text('Look'))
 test.each<[string, UnifiedMessage[], UnifiedMessage[]]>([
   [
     'behind the results of its round',
-    [message('assistant', call('a'), call('b'), call('c')), message('user', result('a')), question],
+    [message('assistant', call('a'), call('b'), call('c'), waiting), message('user', result('a')), question],
     [
-      message('assistant', call('a'), call('b'), call('c')),
-      message('user', result('a'), endingResult('b', 'interrupted'), endingResult('c', 'notBegun')),
+      message('assistant', call('a'), call('b'), call('c'), waiting),
+      message(
+        'user',
+        result('a'),
+        endingResult('b', 'interrupted'),
+        endingResult('c', 'interrupted'),
+        endingResult('d', 'notBegun'),
+      ),
       question,
     ],
   ],
@@ -37,8 +44,8 @@ test.each<[string, UnifiedMessage[], UnifiedMessage[]]>([
   ],
   [
     'which was to be asked for',
-    [message('assistant', { ...call('a'), notBegun: true })],
-    [message('assistant', { ...call('a'), notBegun: true }), message('user', endingResult('a', 'notBegun'))],
+    [message('assistant', waiting)],
+    [message('assistant', waiting), message('user', endingResult('d', 'notBegun'))],
   ],
 ])('a call without a result gets one: %s', (_name, before, expected) => {
   const anew = (messages: UnifiedMessage[]) => messages.map(({ role, content }) => ({ role, content }))

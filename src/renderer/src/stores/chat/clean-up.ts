@@ -6,8 +6,8 @@ import { endingResult } from './call-endings.ts'
 import { isToolResults } from './transcript.ts'
 
 /**
- * Gives the calls that a crash has left without a result one that says so. Calls run one after another, each once the
- * result before it is stored, so only the first of them can have begun. The same list when there are none.
+ * Gives the calls that a crash has left without a result one that says so. Several may have begun, since helpers work side
+ * by side. The same list when there are none.
  */
 export function answerOpenCalls(messages: UnifiedMessage[]): UnifiedMessage[] {
   const answered = new Set<ContentBlock>(pairToolCalls(messages).map(({ call }) => call))
@@ -17,9 +17,7 @@ export function answerOpenCalls(messages: UnifiedMessage[]): UnifiedMessage[] {
     const blocks = blocksOf(message)
     const open = blocks.flatMap((block) => (block.type === 'tool_use' && !answered.has(block) ? [block] : []))
     if (!open[0]) continue
-    const results = open.map(({ id, notBegun }, at) =>
-      endingResult(id, at || notBegun ? 'notBegun' : 'interrupted'),
-    )
+    const results = open.map(({ id, notBegun }) => endingResult(id, notBegun ? 'notBegun' : 'interrupted'))
     const behind = messages.findIndex((other, at) => at > index && !isToolResults(other))
     const end = behind < 0 ? messages.length : behind
     // Calls in a row are of one round, and one message holds the results of a round.
