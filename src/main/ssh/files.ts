@@ -10,7 +10,7 @@ import { answering, doing } from '../answering.ts'
 import { readAtMost } from '../at-most.ts'
 import type { FileSource } from '../channel/file-source.ts'
 import { decodeText, isOfficeFile, readDocument } from '../ipc/fs/read-document.ts'
-import { type LineWindow, takeLines } from '../ipc/fs/read-lines.ts'
+import { type LineWindow, takeLines, toText } from '../ipc/fs/read-lines.ts'
 import { createTextWriter } from '../ipc/fs/write-text.ts'
 import { LARGEST_READ, tooLarge } from '../read-bytes.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
@@ -46,7 +46,7 @@ export function createServerFiles(lines: Lines): Operations {
       const path = realPath ?? named
       const isWhole = window.offset === undefined && window.limit === undefined
       if (isWhole)
-        return { content: (await readBytes(server, path, { most: window.most, signal })).toString() }
+        return { content: toText(await readBytes(server, path, { most: window.most, signal }), window) }
       return { content: await server.reading((disk) => readLines(disk, path, window, signal)) }
     }),
     readFileBinary: answering(async ({ path, realPath, ...place }, signal) => ({

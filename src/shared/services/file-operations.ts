@@ -8,13 +8,21 @@ export interface FileOperations<Place = unknown> {
   /**
    * The whole text; with `offset` (from 1) or `limit` those lines, each behind its number and a tab. Only this one
    * tells a failure from a file that holds the same words. Fails with the code EFBIG when that would be more bytes
-   * than `most`.
+   * than `most`. With `anyEncoding`, here and in `writeFile`, a text from before Unicode is one as well, and stays what it
+   * is; else U+FFFD stands for its signs.
    *
    * Whoever has checked where the path leads hands that on as `realPath`, here and below: what is read or written is
    * the file there, or this fails with the code MOVED, whatever has become of the links meanwhile.
    */
   readText(
-    args: Place & { path: string; realPath?: string; offset?: number; limit?: number; most?: number },
+    args: Place & {
+      path: string
+      realPath?: string
+      offset?: number
+      limit?: number
+      most?: number
+      anyEncoding?: boolean
+    },
   ): OrFailed<{ content: string }>
   /**
    * With `replaces`, the SHA-256 of a text in hexadecimal digits (of a long one those of its pieces, one behind the
@@ -30,6 +38,7 @@ export interface FileOperations<Place = unknown> {
       replaces?: string
       keeps?: { start: number; end: number }
       isNew?: boolean
+      anyEncoding?: boolean
     },
   ): Done | Failed
   /** Base64, here and below. */

@@ -8,6 +8,7 @@ import { parentPort, workerData } from 'node:worker_threads'
 import { readPathList } from '#shared/path-pattern.ts'
 import type { GrepMatch, GrepRest } from '#shared/services/file-operations.ts'
 import { createLineMatcher } from './match-lines.ts'
+import { readOldText } from './old-encoding.ts'
 import { BINARY_EXTENSIONS, COUNTING_MS, extensionOf, MAX_FILE_BYTES, takeExcerpt } from './searched-files.ts'
 import { walkFolder } from './walk-folder.ts'
 
@@ -84,7 +85,7 @@ function readText(name: string): string {
     let length = readSync(descriptor, bytes, 0, FIRST_READ, null)
     if (bytes.subarray(0, Math.min(length, BINARY_SAMPLE)).includes(0)) return ''
     if (length === FIRST_READ) length += readSync(descriptor, bytes, length, bytes.length - length, null)
-    if (length <= MAX_FILE_BYTES) return bytes.toString('utf8', 0, length)
+    if (length <= MAX_FILE_BYTES) return readOldText(bytes.subarray(0, length)).text
     rest.tooLarge.push(name)
     return ''
   } catch {

@@ -1,7 +1,7 @@
 import { extname } from 'node:path'
 import type { ImageFile } from '#shared/services/fs.ts'
 import { readBytes, readPieces } from '../../read-bytes.ts'
-import { type LineWindow, takeLines } from './read-lines.ts'
+import { type LineWindow, takeLines, toText } from './read-lines.ts'
 
 const IMAGE_MIME_TYPES: Record<string, string> = {
   '.png': 'image/png',
@@ -33,6 +33,6 @@ export async function readFile(request: ReadRequest, signal: AbortSignal): Promi
 export async function readText(request: ReadRequest, signal: AbortSignal): Promise<string> {
   const { path, realPath, ...window } = request
   const isWhole = window.offset === undefined && window.limit === undefined
-  if (isWhole) return (await readBytes(path, { realPath, most: window.most })).toString()
+  if (isWhole) return toText(await readBytes(path, { realPath, most: window.most }), window)
   return takeLines(path, readPieces(path, { realPath, signal }), window)
 }

@@ -1,4 +1,5 @@
 import { LARGEST_READ, tooLarge } from '../../read-bytes.ts'
+import { readOldText } from './old-encoding.ts'
 
 export interface LineWindow {
   /** Counted from 1. */
@@ -7,7 +8,11 @@ export interface LineWindow {
   limit?: number | undefined
   /** In bytes. */
   most?: number | undefined
+  anyEncoding?: boolean | undefined
 }
+
+export const toText = (bytes: Buffer, { anyEncoding }: LineWindow) =>
+  anyEncoding ? readOldText(bytes).text : bytes.toString()
 
 const LINE_FEED = 10
 
@@ -15,8 +20,9 @@ const LINE_FEED = 10
 export async function takeLines(
   path: string,
   pieces: AsyncIterable<Buffer>,
-  { offset = 1, limit, most = LARGEST_READ }: LineWindow,
+  window: LineWindow,
 ): Promise<string> {
+  const { offset = 1, limit, most = LARGEST_READ } = window
   const first = Math.max(offset, 1)
   const end = limit ? first + limit : Number.POSITIVE_INFINITY
   const kept: Buffer[] = []
@@ -41,7 +47,7 @@ export async function takeLines(
     if (line >= end) break
   }
   if (line < first) return ''
-  const lines = Buffer.concat(kept).toString().split('\n')
+  const lines = toText(Buffer.concat(kept), window).split('\n')
   // The line feed behind the last wanted line opens one that is not wanted.
   if (line >= end) lines.pop()
   return lines.map((text, index) => `${first + index}\t${text}`).join('\n')

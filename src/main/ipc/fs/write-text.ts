@@ -4,6 +4,7 @@ import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
 import { movedAway } from '../../real-path.ts'
 import { unlessMissing } from '../../unless-missing.ts'
 import { keepUnreadable } from './keep-unreadable.ts'
+import { type OldText, readOldText, writeOldText } from './old-encoding.ts'
 
 interface WriteRequest {
   path: string
@@ -12,6 +13,7 @@ interface WriteRequest {
   replaces?: string | undefined
   keeps?: { start: number; end: number } | undefined
   isNew?: boolean | undefined
+  anyEncoding?: boolean | undefined
 }
 
 /**
@@ -51,18 +53,20 @@ function writeNow(place: string, request: WriteRequest, disk: TextDisk): Promise
 
 async function makeText(
   place: string,
-  { path, content, replaces, keeps }: WriteRequest,
+  { path, content, replaces, keeps, anyEncoding }: WriteRequest,
   disk: TextDisk,
 ): Promise<Buffer> {
   const isCompared = content.includes('\ufffd') || replaces !== undefined || keeps !== undefined
   const old = isCompared ? await disk.read(place).catch(keeps ? undefined : unlessMissing) : null
-  const oldText = old?.toString() ?? ''
+  const { text: oldText, encoding }: OldText =
+    old && anyEncoding ? readOldText(old) : { text: old?.toString() ?? '' }
   if (old && replaces && replaces !== hashText(oldText)) {
     throw Object.assign(new Error(`${path} has changed since it was read.`), { code: 'CHANGED' })
   }
   const text = keeps
     ? oldText.slice(0, keeps.start) + content + oldText.slice(oldText.length - keeps.end)
     : content
+  if (encoding) return writeOldText(text, encoding)
   return old && text.includes('\ufffd') ? keepUnreadable(text, old) : Buffer.from(text)
 }
 

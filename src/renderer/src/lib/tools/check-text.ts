@@ -4,7 +4,10 @@ const SAMPLE = 8000
 export const NOT_TEXT =
   'is a binary file or a text in UTF-16. If one of the skills is for such files, use it. Otherwise use Bash to inspect or convert it.'
 
+/** Behind the number of the line, if it has one. Some hold nothing but letters, which say nothing to a reader. */
+const PDF = /^(?:1\t)?%PDF-/
+
 /** Changed as if it were a text, a program or a text in UTF-16 would be destroyed. */
 export function checkText(path: string, content: string): void {
-  if (content.slice(0, SAMPLE).includes('\0')) throw new Error(`${path} ${NOT_TEXT}`)
+  if (content.slice(0, SAMPLE).includes('\0') || PDF.test(content)) throw new Error(`${path} ${NOT_TEXT}`)
 }

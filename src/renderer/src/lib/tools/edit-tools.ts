@@ -183,7 +183,7 @@ async function checkEdited(path: string, context: ToolContext): Promise<CheckedF
 }
 
 async function read(file: CheckedFile, context: ToolContext): Promise<OrFailed<{ content: string }>> {
-  const answer = await sessionFiles(context)('readText', file, context.signal)
+  const answer = await sessionFiles(context)('readText', { ...file, anyEncoding: true }, context.signal)
   if (answer.error === undefined) checkText(file.path, answer.content)
   return answer
 }

@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { encodeText } from '#shared/encode-text.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { item, numberedHeading, writeWordFile } from '#tests/support/word-file.ts'
@@ -88,6 +89,29 @@ test('an edit leaves the bytes of another encoding alone', async () => {
   expect(await readFile(file('a.txt'))).toEqual(Buffer.concat([umlaut, Buffer.from('=2\r\n'), umlaut, line]))
 })
 
+test.each([
+  ['gb18030', '标题=1\r\n备注=张喆\r\n', '备注=张喆', '备注=李玥'],
+  ['windows-1252', 'Größe=1\nFuß', 'Fuß', 'Füße'],
+])('agents read, find and change a text in %s, which it stays', async (encoding, before, from, to) => {
+  const encode = (text: string) => Buffer.from(encodeText(text, encoding) ?? [])
+  await writeFile(file('a.txt'), encode(before))
+  expect(await run('Read', { file_path: 'a.txt' })).toBe(before)
+  expect(await run('Read', { file_path: 'a.txt', offset: 2, limit: 1 })).toContain(`2\t${from}`)
+  expect(JSON.stringify(await run('Grep', { pattern: from }))).toContain(from)
+  expect(await run('Edit', edit(from, to))).toEqual({ success: true })
+  expect(await readFile(file('a.txt'))).toEqual(encode(before.replace(from, to)))
+  expect(await run('Edit', edit(to, '😀'))).toEqual({ error: expect.stringContaining(encoding) })
+  expect(await run('Write', { file_path: 'a.txt', content: from })).toMatchObject({ success: true })
+  expect(await readFile(file('a.txt'))).toEqual(encode(from))
+})
+
+test('one broken sign makes no other encoding of a text in UTF-8', async () => {
+  const broken = (text: string) => Buffer.concat([Buffer.from(text), Buffer.of(0xe9, 0x0a)])
+  await writeFile(file('a.txt'), broken('Müller'))
+  expect(await run('Edit', edit('Müller', 'Möller'))).toEqual({ success: true })
+  expect(await readFile(file('a.txt'))).toEqual(broken('Möller'))
+})
+
 test('a list of edits is applied step by step, and wholly or not at all', async () => {
   const first = { old_string: '', new_string: 'one\n' }
   const edits = (...edits: unknown[]) => run('MultiEdit', { file_path: 'new/a.txt', edits })
@@ -118,6 +142,7 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
   await writeFile(file('utf-16.txt'), 'a\r\n', 'utf16le')
   await writeFile(file('photo.png'), 'picture')
   await writeFile(file('photo.heic'), 'picture')
+  await writeFile(file('paper.pdf'), '%PDF-1.7\n1 0 obj')
   await writeFile(file('long.txt'), 'word\n'.repeat(100_000))
   const change = { old_string: 'picture', new_string: 'x' }
   const cases: [string, Record<string, unknown>, RegExp][] = [
@@ -129,6 +154,7 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
     ['Read', { file_path: 'program' }, /binary/],
     ['Edit', { file_path: 'utf-16.txt', old_string: 'a', new_string: 'bc' }, /UTF-16/],
     ['MultiEdit', { file_path: 'utf-16.txt', edits: [{ old_string: '', new_string: 'x' }] }, /UTF-16/],
+    ['Read', { file_path: 'paper.pdf', limit: 9 }, /one of the skills/],
     ['Read', { file_path: 'photo.heic' }, /Convert it to PNG/],
     ['Read', { file_path: 'long.txt', offset: 9, limit: 60_000 }, /no more than 256 KB/],
     [
@@ -153,7 +179,7 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
     expect(await run(tool, input), tool).toEqual({ error: expect.stringMatching(error) })
   }
   const left = (await run('LS', { ignore: ['*.txt', '**/folder/'] })) as { name: string }[]
-  expect(left.map(({ name }) => name).sort()).toEqual(['photo.heic', 'photo.png', 'program'])
+  expect(left.map(({ name }) => name).sort()).toEqual(['paper.pdf', 'photo.heic', 'photo.png', 'program'])
   expect(await readFile(file('photo.png'), 'utf8')).toBe('picture')
   expect(await readFile(file('utf-16.txt'), 'utf16le')).toBe('a\r\n')
 })

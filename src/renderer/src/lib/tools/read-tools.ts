@@ -45,7 +45,7 @@ export const readHandler: ToolHandler = {
 
     const [offset, limit] = [readNumber(input.offset), readNumber(input.limit)]
     if (/\.(docx|xlsx)$/i.test(path)) return readDocument({ path, realPath }, { offset, limit }, context)
-    const request = { path, realPath, offset, limit, most: LONGEST_ANSWER }
+    const request = { path, realPath, offset, limit, most: LONGEST_ANSWER, anyEncoding: true }
     const answer = await sessionFiles(context)('readText', request, context.signal)
     // Whoever has tried knows what there is, and may go on to write it anew.
     const isThere = answer.error === undefined || answer.code === 'EFBIG'
@@ -67,7 +67,7 @@ export const readHandler: ToolHandler = {
 }
 
 async function describeEnd(file: CheckedFile, offset: number, context: ToolContext): Promise<string> {
-  const answer = await sessionFiles(context)('readText', file, context.signal)
+  const answer = await sessionFiles(context)('readText', { ...file, anyEncoding: true }, context.signal)
   return answer.error === undefined
     ? tellEnd(file.path, answer.content.replace(/\n$/, '').split('\n').length, offset)
     : `${file.path} ends before line ${offset}.`

@@ -60,7 +60,7 @@ const LONGEST_COMPARED = 1024 * 1024
 
 /** Undefined when there is no such file, and null for what is no text, or one too long to compare. */
 async function readOld(file: CheckedFile, context: ToolContext): Promise<string | null | undefined> {
-  const request = { ...file, most: LONGEST_COMPARED }
+  const request = { ...file, most: LONGEST_COMPARED, anyEncoding: true }
   const old = await sessionFiles(context)('readText', request, context.signal)
   if (old.error === undefined) return old.content.includes('\0') ? null : old.content
   return old.code === 'EFBIG' ? null : undefined
@@ -75,5 +75,5 @@ export function write(request: WriteRequest, context: ToolContext) {
   context.signal.throwIfAborted()
   if (context.bot) countWritten(context.bot, request.content.length)
   // Without the signal: once it has begun, its answer alone tells whether the file was written.
-  return sessionFiles(context)('writeFile', request)
+  return sessionFiles(context)('writeFile', { ...request, anyEncoding: true })
 }

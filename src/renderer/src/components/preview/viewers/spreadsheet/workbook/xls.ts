@@ -1,7 +1,7 @@
 /** Workbooks of the older kind, and whatever else programs give their ending to: tables of HTML, plain text. */
 import { CFB, read, set_cptable, type WorkBook } from '@e965/xlsx'
 import * as codePages from '@e965/xlsx/dist/cpexcel.full.mjs'
-import { decodeText } from '../../../decode-text.ts'
+import { decodeText } from '#shared/decode-text.ts'
 import { createPacker, type PackedSheet } from './packed-sheet.ts'
 import type { ChangedSheet, OpenedWorkbook } from './workbook-request.ts'
 import { canWrite, hasObjects, writeXlsCells } from './xls-records.ts'
