@@ -39,8 +39,6 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await page.getByRole('navigation').getByRole('button', { name: 'Work', exact: true }).click()
   await button(/^Select working folder/).click()
   await button('Add Server').click()
-  await page.getByText('No servers yet').waitFor()
-  await button('Add Server').last().click()
   for (const [label, text] of [
     ['Host', '127.0.0.1'],
     ['Port', '70000'],
@@ -57,6 +55,9 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await button('Browse').click()
   await pick(server.connection.privateKeyPath)
   await button('Save').click()
+  // It can be chosen at once, and is found on the page for servers.
+  await button('Select: Box').waitFor()
+  await button('SSH Management').click()
   await button('Connect').click()
   await tab(/^Box/).waitFor()
   await screen().waitFor()

@@ -17,6 +17,7 @@ import { Button, IconButton } from '../../ui/Button.tsx'
 import { Input } from '../../ui/Input.tsx'
 import { ListRow } from '../../ui/ListRow.tsx'
 import { isSubmitKey } from '../../ui/typing-keys.ts'
+import { ConnectionForm } from '../connections/ConnectionForm.tsx'
 import { chooseFolder, USUAL_FOLDER } from './choose-folder.ts'
 import './ssh-folders.css'
 import { withValue } from '../../../locales/combine.ts'
@@ -27,6 +28,7 @@ export function SshFolders({ chosen, onChoose }: FolderSourceProps) {
   const connections = useSshStore((state) => state.connections)
   const isLoaded = useSshStore((state) => state._loaded)
   const { openSshPage } = useUIStore.getState()
+  const [added, setAdded] = useState<{ item: null }>()
   useEffect(() => void loadServers(), [])
   return (
     <section className="ssh-folders">
@@ -45,11 +47,12 @@ export function SshFolders({ chosen, onChoose }: FolderSourceProps) {
       {isLoaded && !connections.length && (
         <p>
           {t('input.noSshConnections')}
-          <Button size="sm" icon={<Plus aria-hidden />} onClick={openSshPage}>
+          <Button size="sm" icon={<Plus aria-hidden />} onClick={() => setAdded({ item: null })}>
             {t('ssh:list.addServer')}
           </Button>
         </p>
       )}
+      <ConnectionForm editing={added} group={null} onClose={() => setAdded(undefined)} />
     </section>
   )
 }
