@@ -57,7 +57,12 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await panel().getByRole('button', { name: 'Try Again' }).click()
 
   model.setScript([
-    [{ tool: 'Notify', input: { title: '2 urgent letters', body: 'From the **harbor**' } }],
+    [
+      {
+        tool: 'Notify',
+        input: { title: '2 urgent letters', body: `From the **harbor**${'\n- and one more'.repeat(7)}` },
+      },
+    ],
     [{ text: 'Two.' }],
   ])
   await press('Urgent mail', 'Run now')
@@ -71,6 +76,23 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   }
   await expect.poll(gap).toBeGreaterThan(0)
   await page.keyboard.press('Control+Shift+b')
+  // Nor on that of the home page, nor on a dialog.
+  await page.keyboard.press('Control+n')
+  const room = async () => {
+    const start = page.getByRole('button', { name: 'Start', exact: true })
+    const [card, button] = await Promise.all([notice.boundingBox(), start.boundingBox()])
+    return card && button && card.y - (button.y + button.height)
+  }
+  await expect.poll(room).toBeGreaterThan(0)
+  await page.keyboard.press('Control+/')
+  await page.getByRole('dialog').waitFor()
+  const isOnTop = (card: Element) => {
+    const { right, bottom } = card.getBoundingClientRect()
+    return card.contains(document.elementFromPoint(right - 8, bottom - 8))
+  }
+  expect(await notice.evaluate(isOnTop)).toBe(false)
+  await page.keyboard.press('Escape')
+  await page.getByRole('navigation').getByRole('button', { name: 'Work', exact: true }).click()
   await card('Urgent mail').getByText('ran 1 time').waitFor()
 
   model.setScript([{ wait: 'forever' }])

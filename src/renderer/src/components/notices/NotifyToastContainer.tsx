@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { sidePanels } from '../../features/side-panels.ts'
 import { isUnderWay, useNotifyStore } from '../../stores/notify-store.ts'
-import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
+import { isChatHidden, showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { ToastCard } from './ToastCard.tsx'
 
@@ -18,6 +18,8 @@ export function NotifyToastContainer() {
   const isOverComposer = useUIStore(
     (ui) => showsConversation(ui) && !sidePanels.some(({ isOpen }) => isOpen(ui)),
   )
+  // There the button stands in the middle of the window.
+  const isBelowComposer = useUIStore((ui) => !isChatHidden(ui) && ui.chatView === 'home')
 
   // It may leave by itself before anybody scrolls to it.
   const newest = items.at(-1)?.id
@@ -39,6 +41,7 @@ export function NotifyToastContainer() {
       aria-relevant="additions"
       className="notify-cards"
       data-over-composer={isOverComposer || undefined}
+      data-below-composer={isBelowComposer || undefined}
     >
       {closable.length > FEW && (
         <li className="close-notices">

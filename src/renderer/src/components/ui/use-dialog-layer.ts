@@ -48,7 +48,7 @@ export function useDialogLayer(isOpen: boolean) {
 }
 
 function isNotice(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('.ui-toast, .notify-card') !== null
+  return target instanceof Element && target.closest('.ui-toast') !== null
 }
 
 /** The key that has opened a dialog may still be held: only a new press answers it. */
