@@ -9,6 +9,7 @@ const USAGE = `Usage: node query.mjs QUESTION.sql FILE.xlsx or FILE.csv …     
   [--heads 3]          the row with the headings, as for describe.mjs`
 
 const SHOWN = 100
+const SHOWN_OF_FILE = 20
 
 run(
   USAGE,
@@ -22,13 +23,12 @@ run(
       console.log(`Written: ${resolve(out)} (${rows.length} rows)`)
     }
     const line = (cells) => `| ${cells.map(show).join(' | ')} |`
-    console.log(
-      [line(names), `|${' --- |'.repeat(names.length)}`, ...rows.slice(0, out ? 10 : SHOWN).map(line)].join(
-        '\n',
-      ),
-    )
-    if (rows.length > SHOWN && !out)
-      console.log(`\n${rows.length} rows in all: ask for fewer, or for all of them with --out.`)
+    const shown = rows.slice(0, out ? SHOWN_OF_FILE : SHOWN)
+    console.log([line(names), `|${' --- |'.repeat(names.length)}`, ...shown.map(line)].join('\n'))
+    if (rows.length > shown.length)
+      console.log(
+        `\nThese are the first ${shown.length} of ${rows.length} rows${out ? '.' : ': ask for fewer, or for all of them with --out.'}`,
+      )
   },
 )
 
