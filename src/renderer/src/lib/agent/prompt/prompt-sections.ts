@@ -15,7 +15,7 @@ import makingCodeChanges from './prompt-sections/making-code-changes.md?raw'
 import { describeGlobalMemory, describeMemoryFile, describeProjectMemory } from './prompt-sections/memory.ts'
 import codeMode from './prompt-sections/mode-code.md?raw'
 import tavrinMode from './prompt-sections/mode-tavrin.md?raw'
-import planMode from './prompt-sections/plan-mode.md?raw'
+import { describePlanMode } from './prompt-sections/plan-mode.ts'
 import { describeCommands } from './prompt-sections/running-commands.ts'
 import taskManagement from './prompt-sections/task-management.md?raw'
 import toolCalling from './prompt-sections/tool-calling.md?raw'
@@ -31,7 +31,7 @@ export const promptSections: PromptSection[] = [
   describeEnvironment,
   unlessForVisitors(() => communicationStyle),
   unlessForVisitors(({ mode }) => (mode === 'tavrin' ? tavrinMode : codeMode)),
-  (run) => (run.planMode ? planMode : undefined),
+  describePlanMode,
   (run) => (offersAny(run, ['WebSearch']) ? webSearch : undefined),
   unlessForVisitors(() => toolCalling),
   unlessForVisitors(() => makingCodeChanges),

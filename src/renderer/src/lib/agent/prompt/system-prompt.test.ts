@@ -134,3 +134,13 @@ test('a conversation without tools is told the instructions of its user last', (
   expect(buildChatPrompt('')).toMatch(/^You are Zenthari,.*identifiers for code\.$/s)
   expect(buildChatPrompt('Be kind.')).toBe(`${buildChatPrompt('')}\n\n## Additional Instructions\nBe kind.`)
 })
+
+test.each([
+  ['en', '"Approve" and then "Implement"', 'Settings, Global Memory'],
+  ['zh', '"批准" and then "开始实现"', '设置, 全局记忆'],
+])('what the user has to press is called as his window calls it: %s', (language, buttons, page) => {
+  const system = { platform: 'Linux', shell: 'bash', isServer: true }
+  const prompt = build({ language, planMode: true, workingFolder: '/srv/app', system })
+  expect(prompt).toContain(buttons)
+  expect(prompt).toContain(page)
+})

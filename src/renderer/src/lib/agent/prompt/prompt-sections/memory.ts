@@ -1,6 +1,7 @@
 /** What earlier sessions have left for this one, and how the agent keeps it up. */
 import { BY_OWNER } from '../../../bots/describe-visitors.ts'
 import type { PromptRun } from '../prompt-run.ts'
+import { windowTexts } from '../window-texts.ts'
 import instructions from './memory-file.md?raw'
 
 /** Agents add to these files for years. One that filled the model's context would end every conversation in its folder. */
@@ -46,10 +47,12 @@ ${tellGlobalMemory(run)}${instructions.trimEnd()}
 </memory_file>`
 }
 
-function tellGlobalMemory({ system, globalMemoryPath }: PromptRun): string {
+function tellGlobalMemory(run: PromptRun): string {
+  const { system, globalMemoryPath } = run
   const what = 'What the user wants remembered for all projects'
+  const { layout, settings } = windowTexts(run)
   if (system?.isServer)
-    return `${what} is kept on the user's machine, out of your reach: ask the user to add it under Settings, Global Memory.\n`
+    return `${what} is kept on the user's machine, out of your reach: ask the user to add it under ${layout.navRail.settings}, ${settings.memory.title}.\n`
   if (!globalMemoryPath) return ''
   return `${what} belongs into the global memory file instead: \`${globalMemoryPath}\`. Create it if it is missing.\n`
 }
