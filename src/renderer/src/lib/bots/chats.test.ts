@@ -261,6 +261,8 @@ test('while the network is away the answer waits, and the conversation says so',
   await telegram.comeBack()
   await shows('One.')
   await page.soon(() => expect(last()).not.toContain('has not reached the chat'))
+  // What is written before it listens again is lost with this relay.
+  await page.soon(() => expect(telegram.listeners()).toBe(1))
 })
 
 test.each<[string, Step[][], unknown]>([
