@@ -514,6 +514,12 @@ test('agents send files, mention people and read history through a Feishu bot, a
     },
   })
   expect(await sendMention({ chatId })).toMatchObject({ error: 'Message content is empty' })
+  const report = `## Orders\n\`\`\`\n${'48113 订单\n'.repeat(3000)}\`\`\``
+  const before = peer.sent.length
+  await send(chatId, report)
+  const pieces = peer.sent.slice(before)
+  expect(pieces.length).toBeGreaterThan(1)
+  for (const { text, isDrawn } of pieces) expect([isDrawn, text.match(/```/g)?.length]).toEqual([true, 2])
   // Nobody gets there by the words of an answer.
   await send(chatId, '<at user_id="all"></at> Come')
   const everybody = JSON.stringify({ msg_type: 'post', content: [[{ tag: 'at', user_id: 'all' }]] })

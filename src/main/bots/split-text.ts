@@ -16,21 +16,24 @@ export function splitText(text: string, most: number, measure: Measure = countLe
   return pieces
 }
 
+export function splitMarkdown(text: string, most: number, measure?: Measure): string[] {
+  const pieces: string[] = []
+  for (let rest = text; rest; ) {
+    const [piece, following] = cutMarkdown(rest, most, measure)
+    if (piece.trim()) pieces.push(piece)
+    rest = following
+  }
+  return pieces
+}
+
 /**
  * For platforms that draw Markdown: code that goes on in the next message ends in the one before it and begins anew there.
  * Else it would be read as Markdown, and lose its signs.
  */
-export function splitMarkdown(text: string, most: number): string[] {
-  const pieces: string[] = []
-  let opening = ''
-  for (let rest = text; rest; ) {
-    const [piece, following] = cutText(opening + rest, most - LONGEST_FENCE.length)
-    const fence = findOpenCode(piece)
-    if (piece.trim()) pieces.push(fence ? `${piece}\n${fence.marks}` : piece)
-    opening = fence ? `${fence.line}\n` : ''
-    rest = following
-  }
-  return pieces
+export function cutMarkdown(text: string, most: number, measure?: Measure): [string, string] {
+  const [piece, rest] = cutText(text, most - LONGEST_FENCE.length, measure)
+  const fence = findOpenCode(piece)
+  return fence ? [`${piece}\n${fence.marks}`, rest && `${fence.line}\n${rest}`] : [piece, rest]
 }
 
 const LONGEST_FENCE = '\n``````'

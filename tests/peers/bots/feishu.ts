@@ -52,9 +52,13 @@ export async function startFeishu(): Promise<Feishu> {
     if (msg_type !== (MESSAGE_TYPES[given.file_key] ?? msg_type))
       return refuse(230055, 'The type of file upload does not match the type of message being sent.')
     if (msg_type === 'interactive' && !card) return refuse(230099, 'Failed to create card content')
+    const [drawn] = given.zh_cn?.content?.flat() ?? []
+    if (msg_type === 'post' && content.length > LARGEST_CARD)
+      return refuse(230025, 'The length exceeds its limit.')
     const message: SentMessage = {
       chatId,
-      text: card?.text ?? (msg_type === 'text' ? given.text : content),
+      text: card?.text ?? (drawn?.tag === 'md' ? drawn.text : msg_type === 'text' ? given.text : content),
+      ...(drawn?.tag === 'md' && { isDrawn: true }),
       ...(replyTo && { replyTo }),
     }
     if (card) card.message = message

@@ -55,6 +55,8 @@ export interface SentMessage {
   chatId: string
   text: string
   replyTo?: string
+  /** Its Markdown shows as it is meant, in a message that may not. */
+  isDrawn?: boolean
 }
 
 export interface PlatformRequest {

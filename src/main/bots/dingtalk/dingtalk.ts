@@ -8,7 +8,7 @@ import { listenInProcess } from '../own-process.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { askJson, toOwnTime } from '../request.ts'
-import { countBytes, cutText, splitText } from '../split-text.ts'
+import { countBytes, cutMarkdown, splitText } from '../split-text.ts'
 import { type Answer, createDingTalkApi, getAddress } from './api.ts'
 import { type RobotMessage, readContent } from './robot-message.ts'
 
@@ -132,7 +132,7 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
       return call('updateCard', 'card/instances', { outTrackId, cardData, ...how }, options)
     }
     return {
-      cut: (text: string) => cutText(text, LONGEST_CARD_BYTES, countBytes),
+      cut: (text: string) => cutMarkdown(text, LONGEST_CARD_BYTES, countBytes),
       async show(content: string, isLast: boolean) {
         try {
           if (hasCards) return void (await grow(content, isLast))

@@ -5,7 +5,7 @@ import { createToken } from '../token.ts'
 import { createTableCalls } from './tables.ts'
 
 /** Of a token that the platform does not know any more. */
-const BAD_TOKEN = [99991661, 99991663, 99991664, 99991668]
+const BAD_TOKEN = [99991661, 99991663, 99991664, 99991668, 99991677]
 /** It is asked too often. */
 const TOO_MANY = [99991400, 11232, 11233, 11247, 230020]
 
@@ -18,6 +18,9 @@ interface Answer {
   expire?: number
   bot?: { open_id?: string; app_name?: string }
 }
+
+/** The platform has said no: nothing of it has arrived. */
+export class Refused extends Error {}
 
 export interface HistoryItem {
   message_id?: string
@@ -74,7 +77,7 @@ export function createFeishuApi(appId: string, appSecret: string) {
       return call(name, path, options, true)
     }
     const reason = `${name} failed: ${msg ?? `status ${status}`}`
-    throw TOO_MANY.includes(code ?? 0) ? new NotYet(reason) : new Error(reason)
+    throw TOO_MANY.includes(code ?? 0) ? new NotYet(reason) : new Refused(reason)
   }
   const callForData = async (name: string, path: string, options?: Call) =>
     (await call(`Feishu ${name}`, path, options)).data ?? {}
@@ -114,10 +117,9 @@ export function createFeishuApi(appId: string, appSecret: string) {
       return { openId: bot?.open_id ?? '', appName: bot?.app_name ?? '' }
     },
 
-    sendText: (chatId: string, text: string) => sendMessage(chatId, 'text', JSON.stringify({ text })),
     /** `content` is the JSON text that belongs to the type. */
     sendMessage,
-    replyText: (messageId: string, text: string) => replyMessage(messageId, 'text', JSON.stringify({ text })),
+    replyMessage,
     sendImage: (chatId: string, image_key: string) =>
       sendMessage(chatId, 'image', JSON.stringify({ image_key }), 'sendImageMessage'),
     /** `type` is that of the upload. Sounds and videos are refused as files. */

@@ -3,13 +3,15 @@ import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { listenInProcess } from '../own-process.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { GrowingMessage, OpenPlatform } from '../platform.ts'
-import { countBytes, cutText, splitText } from '../split-text.ts'
-import { createFeishuApi, getFeishuAddress, type HistoryItem } from './api.ts'
+import { countBytes, cutMarkdown, splitMarkdown, splitText } from '../split-text.ts'
+import { createFeishuApi, getFeishuAddress, type HistoryItem, Refused } from './api.ts'
 import { type Mention, readMessage } from './read-message.ts'
 
-/** The platform takes 150 KB of a request, and shows no more than 30 KB of a card. */
+/** The platform takes 150 KB of a request, and shows no more than 30 KB of a card or a rich text. */
 const LONGEST_MESSAGE_BYTES = 100_000
 const LONGEST_CARD_BYTES = 25_000
+/** What a plain message would show as it was typed. Lists look well there, too. */
+const MARKDOWN = /^#{1,6} |^\||```|\*\*|`[^`\n]+`|\]\(/m
 const CLIENT = new URL('./events-process.ts', import.meta.url)
 
 interface MessageEvent {
@@ -115,14 +117,20 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
       return listenInProcess(CLIENT, credentials, signal, (event) => hearMessage(event as MessageEvent))
     },
 
-    split: (text) => (readEnvelope(text) ? [text] : splitText(text, LONGEST_MESSAGE_BYTES, countBytes)),
+    split(text) {
+      if (readEnvelope(text)) return [text]
+      return MARKDOWN.test(text)
+        ? splitMarkdown(text, LONGEST_CARD_BYTES, countJsonBytes)
+        : splitText(text, LONGEST_MESSAGE_BYTES, countBytes)
+    },
     send(chatId, text) {
       const envelope = readEnvelope(text)
       return envelope
         ? api.sendMessage(chatId, envelope.type, envelope.content)
-        : api.sendText(chatId, withoutCallToAll(text))
+        : sendDrawn(text, (type, content) => api.sendMessage(chatId, type, content))
     },
-    reply: ({ messageId }, text) => api.replyText(messageId, withoutCallToAll(text)),
+    reply: ({ messageId }, text) =>
+      sendDrawn(text, (type, content) => api.replyMessage(messageId, type, content)),
     async getMessages(chatId, count) {
       const items = await api.getMessages(chatId, count)
       return items.map((raw) => ({
@@ -150,11 +158,25 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
       await (replyTo ? api.replyCard(replyTo, cardId) : api.sendCard(chatId, cardId))
       let sequence = 0
       return {
-        cut: (text) => cutText(text, LONGEST_CARD_BYTES, countJsonBytes),
+        cut: (text) => cutMarkdown(text, LONGEST_CARD_BYTES, countJsonBytes),
         show: (text, isLast) => api.updateCard(cardId, toCardText(text), ++sequence, isLast),
       }
     },
   }
+}
+
+/** As a rich text, where it has Markdown. What the platform does not take as such arrives as it is. */
+async function sendDrawn(
+  text: string,
+  send: (type: string, content: string) => Promise<{ messageId: string }>,
+): Promise<{ messageId: string }> {
+  const plain = JSON.stringify({ text: withoutCallToAll(text) })
+  if (!MARKDOWN.test(text)) return send('text', plain)
+  const content = [[{ tag: 'md', text: toCardText(text) }]]
+  return send('post', JSON.stringify({ zh_cn: { content } })).catch((error) => {
+    if (error instanceof Refused) return send('text', plain)
+    throw error
+  })
 }
 
 const countJsonBytes = (text: string) => countBytes(JSON.stringify(text))
@@ -181,8 +203,7 @@ function readEnvelope(text: string): { type: string; content: string } | undefin
 
 function readHistoryText({ body }: HistoryItem): string {
   const content = body?.content ?? ''
-  const text = Object(parse(content)).text
-  return typeof text === 'string' ? text : content
+  return readMessage('post', content, []).text || content
 }
 
 function parse(json: string): unknown {
