@@ -13,12 +13,16 @@ async function fillIn({ page }: AgentWindow, bot: string, fields: Record<string,
   for (const [label, text] of Object.entries(fields)) await config.getByLabel(label).fill(text)
   // Neither the field that was filled in last nor a notice belongs to the picture.
   await config.locator('h3').click()
+  // Its folder is that of a test.
+  await config
+    .getByText('/.Zenthari/plugins/')
+    .evaluate((link) => link.replaceChildren(link.innerText.replace(/.*(?=\/\.Zenthari)/, '/home/linxiao')))
   return config
 }
 
 export const pictures: Pictures = {
   'plugins-feishu': {
-    size: { width: 1280, height: 515 },
+    size: { width: 1280, height: 580 },
     show: (window) =>
       fillIn(window, 'Feishu Bot', {
         机器人名称: '订单助手',
@@ -30,7 +34,7 @@ export const pictures: Pictures = {
   },
 
   'plugins-telegram': {
-    size: { width: 1280, height: 515 },
+    size: { width: 1280, height: 580 },
     show: (window) =>
       fillIn(window, 'Telegram Bot', {
         机器人名称: '订单助手',
