@@ -22,7 +22,7 @@ async function fillIn({ page }: AgentWindow, bot: string, fields: Record<string,
 
 export const pictures: Pictures = {
   'plugins-feishu': {
-    size: { width: 1280, height: 580 },
+    size: { width: 1280, height: 545 },
     show: (window) =>
       fillIn(window, 'Feishu Bot', {
         机器人名称: '订单助手',
@@ -34,7 +34,7 @@ export const pictures: Pictures = {
   },
 
   'plugins-telegram': {
-    size: { width: 1280, height: 580 },
+    size: { width: 1280, height: 545 },
     show: (window) =>
       fillIn(window, 'Telegram Bot', {
         机器人名称: '订单助手',
