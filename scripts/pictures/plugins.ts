@@ -16,7 +16,9 @@ async function fillIn({ page }: AgentWindow, bot: string, fields: Record<string,
   // Its folder is that of a test.
   await config
     .getByText('/.Zenthari/plugins/')
-    .evaluate((link) => link.replaceChildren(link.innerText.replace(/.*(?=\/\.Zenthari)/, '/home/linxiao')))
+    .evaluate((link) =>
+      link.replaceChildren((link.textContent ?? '').replace(/.*(?=\/\.Zenthari)/, '/home/linxiao')),
+    )
   return config
 }
 
