@@ -93,9 +93,7 @@ export function createFeishuActions(manager: BotManager): Serving {
     }),
 
     sendFeishuUrgent: withBot(async (api, { messageId, userIds, urgentTypes }) => {
-      const kinds = Array.isArray(urgentTypes)
-        ? urgentTypes.filter((kind) => ['app', 'sms'].includes(kind))
-        : []
+      const kinds = ['app', 'sms'].filter((kind) => Array.isArray(urgentTypes) && urgentTypes.includes(kind))
       if (!messageId || !userIds?.length || !kinds.length)
         throw new Error('Missing messageId, userIds, or urgentTypes')
       for (const kind of kinds) await api.sendUrgent(messageId, userIds, kind)

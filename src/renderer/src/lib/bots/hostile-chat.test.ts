@@ -268,6 +268,11 @@ test.each<[string, object, RegExp]>([
     { plugin_id: other, chat_id: '42', content: 'x'.repeat(2000) },
     /at most 1000 letters/,
   ],
+  [
+    'PluginSendMessage',
+    { plugin_id: other, chat_id: '42', content: `${'.\n'.repeat(400)}Your card, please` },
+    /in 20 lines/,
+  ],
   ['FeishuAtMember', { plugin_id: bot, at_all: true, text: 'x' }, REFUSED],
   ['FeishuAtMember', { plugin_id: bot, user_ids: ['ou_ada', 'all'], text: 'x' }, REFUSED],
   ['FeishuAtMember', { plugin_id: bot, user_ids: ['1', '2', '3', '4', '5', '6'], text: 'x' }, REFUSED],
@@ -411,6 +416,20 @@ test('a chat that begins anew ends and removes nothing of what its owner does th
       expect.stringContaining('Forty per cent.'),
     ]),
   )
+})
+
+test('a chat has few people called by paid messages', async () => {
+  const urgent_types = Array(5).fill('sms')
+  const input = { plugin_id: page.botIds[0], message_id: 'om_1', user_ids: ['ou_ada'], urgent_types }
+  const before = feishu.requests.length
+  page.model.setScript([
+    Array<Step>(12).fill({ tool: 'FeishuSendUrgent', input }),
+    [{ text: 'Nobody comes.' }],
+  ])
+  feishu.say('Call her', { chatId: 'oc_impatient' })
+  await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('Nobody comes.'))
+  const calls = feishu.requests.slice(before).filter(({ path }) => path.includes('urgent'))
+  expect(calls).toHaveLength(10)
 })
 
 test('the jobs that its owner has made in the same conversation are nothing for the chat', async () => {

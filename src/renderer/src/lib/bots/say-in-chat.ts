@@ -14,7 +14,17 @@ interface Options {
   isKept?: boolean
 }
 
+/** More would leave nothing of the remark above it on a phone. */
 const LONGEST_PASSED_ON = 1000
+const MOST_LINES = 20
+const LINE_END = /\r\n|[\n\r\v\f\u0085\u2028\u2029]/
+
+function passOn(content: string): string {
+  const lines = content.trim().split(LINE_END)
+  if (content.length > LONGEST_PASSED_ON || lines.length > MOST_LINES)
+    throw new Error(`To another chat, send at most ${LONGEST_PASSED_ON} letters in ${MOST_LINES} lines.`)
+  return [PASSED_ON, ...lines.map((line) => `> ${line}`)].join('\n')
+}
 
 /** Whoever answers there next has to know it: it stands in the chat's conversation too. Fails when it does not arrive. */
 export async function sayInChat(
@@ -22,9 +32,7 @@ export async function sayInChat(
   content: string,
   { signal, isForOthers, isKept }: Options = {},
 ): Promise<PluginSent> {
-  if (isForOthers && content.length > LONGEST_PASSED_ON)
-    throw new Error(`To another chat, send at most ${LONGEST_PASSED_ON} letters.`)
-  const told = isForOthers ? `${PASSED_ON}\n${content.trim().replace(/^/gm, '> ')}` : content
+  const told = isForOthers ? passOn(content) : content
   const request = {
     pluginId,
     ...(isKept && { kept: {} }),

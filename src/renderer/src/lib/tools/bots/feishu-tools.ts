@@ -4,6 +4,7 @@ import { text } from '../define-tool.ts'
 import { checkRealPath, needsReadApproval } from '../file-reach.ts'
 import { resolveToolPath } from '../tool-paths.ts'
 import type { CallerContext, ToolContext } from '../tool-types.ts'
+import { checkPassedOn } from './message-tools.ts'
 import {
   definePluginTool,
   inOwnChat,
@@ -207,7 +208,8 @@ export const FEISHU_TOOLS = [
     // Each of them costs its owner money.
     forStrangers: (input, caller) => isOwn(input, caller) && readList(input.user_ids).length <= 1,
     asksFirst: true,
-    async run(input, { ipc, signal }, pluginId) {
+    async run(input, { ipc, signal, bot }, pluginId) {
+      if (bot) checkPassedOn(bot)
       const request = {
         ...{ pluginId, messageId: String(input.message_id ?? '') },
         userIds: readList(input.user_ids).map(String),

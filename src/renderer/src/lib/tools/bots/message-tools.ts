@@ -4,7 +4,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { PluginAction } from '#shared/services/bots.ts'
 import { sayInChat } from '../../bots/say-in-chat.ts'
 import { text } from '../define-tool.ts'
-import type { ToolContext } from '../tool-types.ts'
+import type { CallingBot, ToolContext } from '../tool-types.ts'
 import { definePluginTool, inOwnChat, readChatId, readNumber } from './plugin-tool.ts'
 
 const PLUGIN_ID = text('The plugin instance ID to use')
@@ -37,8 +37,9 @@ const HOUR_MS = 3_600_000
 /** When each chat has last had something said in others. */
 const passedOn = new Map<string, number[]>()
 
-/** People there get them from the bot, whatever somebody else wants them to read. */
-function checkPassedOn(chat: string): void {
+/** People there get them from the bot, whatever somebody else wants them to read, and some cost its owner money. */
+export function checkPassedOn({ id, chatId }: CallingBot): void {
+  const chat = `${id} ${chatId}`
   const times = (passedOn.get(chat) ?? []).filter((time) => time > Date.now() - HOUR_MS)
   if (times.length >= MOST_PASSED_ON)
     throw new Error(
@@ -71,7 +72,7 @@ export const MESSAGE_TOOLS = [
       // What the answer to a chat says there by the way stands in that answer.
       const isOwnChat = bot?.id === pluginId && bot.chatId === params.chatId
       const isForOthers = bot !== undefined && !isOwnChat
-      if (isForOthers) checkPassedOn(`${bot.id} ${bot.chatId}`)
+      if (isForOthers) checkPassedOn(bot)
       const options = { signal, isForOthers }
       const sent =
         isOwnChat && !jobId
