@@ -358,6 +358,12 @@ test('a WeCom bot writes to nobody but the one who is meant, and says why it can
   expect(peer.sent).toEqual([{ chatId: 'ada', text: 'Hi' }])
   telegram.peer.say('Hello')
   await soon(() => expect(telegram.tasks).toHaveLength(1))
+
+  const config = { ...peer.config, agentId: '7' }
+  await app.invoke('PluginHost.updatePlugin', { id: wecom.id, patch: { config } })
+  await app.invoke('PluginHost.startPlugin', wecom.id)
+  await expect(send('ada', 'Hi')).rejects.toThrow('invalid agentid')
+  expect(states.at(-1)).toMatchObject({ status: 'error', problem: 'refused' })
 })
 
 test.each([

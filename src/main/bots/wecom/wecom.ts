@@ -12,6 +12,8 @@ const LONGEST_MESSAGE_BYTES = 2048
 const BAD_TOKEN = [40001, 40014, 42001]
 /** Messages are taken only from addresses that the app's owner has entered there. */
 const UNKNOWN_ADDRESS = 60020
+/** The `agentId` is none, or that of another app than the secret. */
+const BAD_AGENT = [40056, 301002]
 /** The platform is busy, or is asked too often. */
 const BUSY = [-1, 45009, 45033]
 
@@ -76,6 +78,7 @@ export const openWeCom: OpenPlatform = ({ config }, hear, tellOwner) => {
       return call(path, request, true)
     }
     const reason = `WeCom sendMessage failed: ${answer.errmsg ?? answer.errcode ?? `status ${answer.status}`}`
+    if (BAD_AGENT.includes(answer.errcode ?? 0)) throw new OwnerNeeded(reason)
     if (answer.errcode === UNKNOWN_ADDRESS) tellOwner({ problem: 'unknownAddress', reason })
     throw BUSY.includes(answer.errcode ?? 0) ? new NotYet(reason) : new Error(reason)
   }
