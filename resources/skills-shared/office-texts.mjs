@@ -31,7 +31,12 @@ export function listTexts(office, kind) {
   return [...texts, ...(office.has('word/numbering.xml') ? listNumbering(office) : [])]
 }
 
-const isFree = (cell) => ![...findDeep(cell, 't')].some((text) => textOf(text).trim())
+function isFree(cell) {
+  // What lies below a joined cell never shows.
+  const joined = find(cell, 'tcPr', 'vMerge')
+  const isHidden = get(cell, 'hMerge') || get(cell, 'vMerge') || (joined && get(joined, 'val') !== 'restart')
+  return !isHidden && ![...findDeep(cell, 't')].some((text) => textOf(text).trim())
+}
 
 /** A text where none was, in the looks that the paragraph has ready for it. */
 function newGroup(paragraph) {

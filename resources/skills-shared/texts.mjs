@@ -6,6 +6,7 @@ import { extname, resolve } from 'node:path'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './command-line.mjs'
 import { findDifference } from './difference.mjs'
 import { asTyped } from './find-words.mjs'
+import { renameInFormulas } from './formula-texts.mjs'
 import { openOffice } from './office-file.mjs'
 import { changeText, listTexts } from './office-texts.mjs'
 import { renameTableColumns } from './table-heads.mjs'
@@ -34,9 +35,13 @@ run(
     if (!['apply', 'replace'].includes(action)) throw new Refusal(`"${action}" is no action here.\n${USAGE}`)
     if (!lists.length) throw new Refusal(`The file with the new texts is missing.\n${USAGE}`)
     const wanted = Object.assign({}, ...(await Promise.all(lists.map((list) => readJson(resolve(list))))))
+    const before = texts.map(({ pieces }) => pieces.join(''))
     const count = action === 'apply' ? apply(texts, wanted) : replace(texts, wanted)
     if (!count) throw new Refusal('Nothing would change, so no file was written.')
-    if (kind === 'xlsx') renameTableColumns(office)
+    if (kind === 'xlsx') {
+      renameTableColumns(office)
+      renameInFormulas(office, new Map(texts.map(({ pieces }, index) => [before[index], pieces.join('')])))
+    }
     await writeResult(out, office.toBytes(), options.replace)
     console.log(`Written: ${out} (${count} texts changed, ${Math.max(0, shown.length - count)} as they were)`)
   },

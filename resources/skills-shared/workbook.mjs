@@ -4,7 +4,7 @@ import { parseCell, writeDate } from './cells.mjs'
 import { Refusal, readText } from './command-line.mjs'
 import { createNumberReader, guessSeparator, parseCsv, writeCsv } from './csv.mjs'
 import { openOffice } from './office-file.mjs'
-import { find, findAll, findDeep, get, parseXml, textOf } from './xml.mjs'
+import { find, findAll, findDeep, get, isNamed, parseXml, textOf } from './xml.mjs'
 
 /**
  * Sheets with `name`, `isHidden` and `rows()`, which gives `{ row, cells }`: cells by their column, each with its `value`
@@ -51,6 +51,18 @@ export function openSheets(office) {
       rows: () => readRows(office.read(part.target).toString('utf8'), { strings, isDate, starts1904 }),
     }
   })
+}
+
+/** Else it goes on showing the results that are stored. */
+export function calculateWhenOpened(book) {
+  const prefix = book.name.slice(0, -'workbook'.length)
+  const known = find(book, 'calcPr')
+  const settings = known ?? { name: `${prefix}calcPr`, attributes: {}, children: [] }
+  settings.attributes.fullCalcOnLoad = '1'
+  if (known) return
+  const before = ['sheets', 'functionGroups', 'externalReferences', 'definedNames']
+  const place = book.children.findLastIndex((child) => before.some((name) => isNamed(child, name)))
+  book.children.splice(place + 1, 0, settings)
 }
 
 export const partOfType = (office, type) =>

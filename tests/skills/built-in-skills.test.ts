@@ -468,6 +468,22 @@ const CASES: Case[] = [
     expected: [{ 'document 2': ['Good ', 'day', ', all'] }, '<p>Hallo</p><p>Guten <strong>Tag</strong></p>'],
   },
   {
+    name: 'formulas of a translated workbook look for the new words',
+    files: {
+      'a.json':
+        '{ "sheets": [{ "name": "A", "rows": [["销售部", 5], ["=SUMIF(A1:A1,\\"销售部\\",B1:B1)"]] }] }',
+      'en.json': '{ "sharedStrings 1": "The \\"Sales\\"" }',
+      'same.json': '{ "cells": { "A": { "B1": 7 } } }',
+    },
+    commands: [
+      ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
+      ['translate-documents/shared/texts.mjs', 'apply', 'a.xlsx', 'en.json', '--out', 'b.xlsx'],
+      ['spreadsheets/edit.mjs', 'b.xlsx', 'same.json', '--out', 'c.xlsx'],
+    ],
+    look: () => sheet('c.xlsx'),
+    expected: [['The "Sales"', '7'], ['7']],
+  },
+  {
     name: 'files take each other’s places and go back again',
     files: { 'a.txt': 'a', 'b.txt': 'b', 'plan.json': '{ "a.txt": "b.txt", "b.txt": "Letters/a.txt" }' },
     commands: [['organize-files/move.mjs', '.', 'plan.json']],

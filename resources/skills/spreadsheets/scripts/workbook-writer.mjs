@@ -9,7 +9,14 @@ import { insertRows } from './insert-rows.mjs'
 import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
 import { Refusal } from './shared/command-line.mjs'
 import { newOffice } from './shared/office-file.mjs'
-import { createDateTest, openSheets, partOfType, readCell, readString } from './shared/workbook.mjs'
+import {
+  calculateWhenOpened,
+  createDateTest,
+  openSheets,
+  partOfType,
+  readCell,
+  readString,
+} from './shared/workbook.mjs'
 import { find, findAll, get, isNamed, textOf } from './shared/xml.mjs'
 
 const SPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
@@ -420,13 +427,7 @@ export function createWriter(office) {
     strings.attributes = Object.fromEntries(
       Object.entries(strings.attributes).filter(([name]) => !/^(?:unique)?count$/i.test(name)),
     )
-    const settings = find(book, 'calcPr') ?? element('calcPr')
-    settings.attributes.fullCalcOnLoad = '1'
-    if (!book.children.includes(settings)) {
-      const before = ['sheets', 'functionGroups', 'externalReferences', 'definedNames']
-      const place = book.children.findLastIndex((child) => before.some((name) => isNamed(child, name)))
-      book.children.splice(place + 1, 0, settings)
-    }
+    calculateWhenOpened(book)
     return { unknown, errors }
   }
 
