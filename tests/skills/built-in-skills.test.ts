@@ -216,12 +216,17 @@ const CASES: Case[] = [
   },
   {
     name: 'what a point means in numbers, the rest of their table tells',
-    files: { 'a.csv': 'Monat;Umsatz\nJan;1.250,00\nFeb;980\nMrz;2.000\n', 'b.csv': 'a,b\nx,2.000\n' },
+    files: {
+      'a.csv': 'Monat;Umsatz\nJan;1.250,00\nFeb;980\nMrz;2.000\n',
+      'b.csv': 'a,b\nx,2.000\n',
+      'c.csv': 'Tag;Preis\n3.1.2026;1.250,00 €\n',
+    },
     commands: [
       ['spreadsheets/create.mjs', 'a.csv', '--out', 'a.xlsx'],
       ['spreadsheets/create.mjs', 'b.csv', '--out', 'b.xlsx'],
+      ['spreadsheets/create.mjs', 'c.csv', '--out', 'c.xlsx'],
     ],
-    look: async () => [...(await sheet('a.xlsx')), ...(await sheet('b.xlsx'))],
+    look: async () => (await Promise.all(['a.xlsx', 'b.xlsx', 'c.xlsx'].map((name) => sheet(name)))).flat(),
     expected: [
       ['Monat', 'Umsatz'],
       ['Jan', '1250'],
@@ -229,6 +234,8 @@ const CASES: Case[] = [
       ['Mrz', '2000'],
       ['a', 'b'],
       ['x', '2.000'],
+      ['Tag', 'Preis'],
+      ['03.01.2026', '1,250.00 €'],
     ],
   },
   {

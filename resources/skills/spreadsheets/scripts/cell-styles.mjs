@@ -46,7 +46,8 @@ export function createStyles(root) {
   }
 
   const formatId = (format) => {
-    const code = FORMATS[format] ?? format
+    // As Excel itself writes it; readers of such files take a bare point between days and months for one of a number.
+    const code = FORMATS[format] ?? format.replace(/(?<=[dmy])\.(?=[dmy])/gi, '\\.')
     if (code === 'General') return '0'
     const list = find(root, 'numFmts') ?? { name: 'numFmts', attributes: {}, children: [] }
     if (!root.children.includes(list)) root.children.unshift(list)

@@ -1,5 +1,6 @@
 /** Makes an Excel workbook of tables in a JSON file, or of a CSV file. */
 import { basename, extname } from 'node:path'
+import { readDate } from './shared/cells.mjs'
 import {
   needOutput,
   Refusal,
@@ -63,7 +64,7 @@ function toSheet(source, text) {
         .trim() || 'Data',
     columns: heads.map((title, column) => ({
       title,
-      format: isFigures[column] ? units[column]?.format : 'text',
+      format: isFigures[column] ? units[column]?.format : (findDays(written, column) ?? 'text'),
     })),
     rows: written
       .filter((row) => row.some(Boolean))
@@ -76,6 +77,12 @@ function toSheet(source, text) {
         }),
       ),
   }
+}
+
+/** How a column writes its days, if they are all that is in it. */
+function findDays(rows, column) {
+  const cells = rows.flatMap((row) => (row[column] ? [toCell(row[column])] : []))
+  return cells.every(({ format }) => format) ? cells[0]?.format : undefined
 }
 
 /** "249,00 €" is a figure that is shown with its unit. */
@@ -93,5 +100,20 @@ function findUnit(texts) {
   return { format: after === '%' ? 'percent' : before ? `"${before}"#,##0.00` : `#,##0.00 "${after}"` }
 }
 
-/** What a file from elsewhere says is never a formula here. */
-const toCell = (text) => (/^\d{4}-\d\d-\d\d/.test(text) ? { value: text, format: 'date' } : text)
+/** Days that can be read in one way only; with "/" behind the day, half of the world has the month first. */
+const DAYS = [
+  [/^(?<year>\d{4})-(?<month>\d\d)-(?<day>\d\d)$/, 'date'],
+  [/^(?<day>\d{1,2})\.(?<month>\d{1,2})\.(?<year>\d{4})$/, 'dd.mm.yyyy'],
+  [/^(?<year>\d{4})\/(?<month>\d{1,2})\/(?<day>\d{1,2})$/, 'yyyy/m/d'],
+  [/^(?<year>\d{4})年(?<month>\d{1,2})月(?<day>\d{1,2})日$/, 'yyyy"年"m"月"d"日"'],
+]
+
+/** Answers a text where it is none. What a file from elsewhere says is never a formula here. */
+function toCell(text) {
+  for (const [pattern, format] of DAYS) {
+    const { year, month, day } = pattern.exec(text.trim())?.groups ?? {}
+    const value = year && `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
+    if (value && readDate(value) !== undefined) return { value, format }
+  }
+  return readDate(text) === undefined ? text : { value: text, format: 'datetime' }
+}

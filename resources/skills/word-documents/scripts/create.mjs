@@ -24,6 +24,8 @@ const SPACES = {
 const DECLARED = Object.entries(SPACES)
   .map(([prefix, space]) => `xmlns:${prefix}="${space}"`)
   .join(' ')
+/** Below a table: nearly all of it is space after a line, which is left out at the end of a page. */
+const GAP = '<w:spacing w:before="0" w:after="160" w:line="20" w:lineRule="exact"/>'
 /** English Metric Units: a twentieth of a point, and a pixel at 96 to the inch. */
 const EMU_PER_TWENTIETH = 635
 const EMU_PER_PIXEL = 9525
@@ -116,6 +118,14 @@ function createWriter(office, body, folder) {
       get(style, 'styleId'),
     ]),
   )
+  // Whoever types into such a template leaves lines empty.
+  const usual = findAll(styles, 'style').find(
+    (each) => get(each, 'type') === 'paragraph' && ['1', 'true'].includes(get(each, 'default')),
+  )
+  const spaces = [find(usual, 'pPr', 'spacing'), find(styles, 'docDefaults', 'pPrDefault', 'pPr', 'spacing')]
+  const space = spaces.map((each) => get(each, 'after')).find((after) => after !== undefined)
+  const apart = Number(space ?? 0) < 60 ? '<w:spacing w:after="160"/>' : ''
+
   /** The template's own, whatever it calls it inside. */
   const style = (name) => {
     if (!styleIds.has(name)) {
@@ -262,7 +272,7 @@ function createWriter(office, body, folder) {
     const grid = widths.map((each) => `<w:gridCol w:w="${each}"/>`).join('')
     const settings = `<w:tblPr><w:tblStyle w:val="${style('table grid')}"/><w:tblW w:w="${width}" w:type="dxa"/><w:tblLayout w:type="fixed"/><w:tblLook w:val="04A0" w:firstRow="1"/></w:tblPr>`
     // Without a paragraph between them, two tables grow together.
-    return `<w:tbl>${settings}<w:tblGrid>${grid}</w:tblGrid>${lines.join('')}</w:tbl><w:p><w:pPr><w:spacing w:before="0" w:after="60" w:line="120" w:lineRule="exact"/></w:pPr></w:p>`
+    return `<w:tbl>${settings}<w:tblGrid>${grid}</w:tblGrid>${lines.join('')}</w:tbl><w:p><w:pPr>${GAP}</w:pPr></w:p>`
   }
 
   async function block(each, { shift = 0, level = 0, settings = '', name }) {
@@ -275,7 +285,7 @@ function createWriter(office, body, folder) {
         })
       case 'paragraph':
         await load(each.content)
-        return paragraph(each.content, { style: name, settings })
+        return paragraph(each.content, { style: name, settings: apart + settings })
       case 'list':
         return list(each, level)
       case 'table':
@@ -283,7 +293,7 @@ function createWriter(office, body, folder) {
       case 'quote':
         return blocks(each.blocks, { shift, level, name: 'quote' })
       case 'code':
-        return `${each.lines.map((line) => paragraph([{ text: line }], { style: 'source code' })).join('')}${paragraph([], { settings: '<w:spacing w:before="0" w:after="60" w:line="120" w:lineRule="exact"/>' })}`
+        return `${each.lines.map((line) => paragraph([{ text: line }], { style: 'source code' })).join('')}${paragraph([], { settings: GAP })}`
       case 'pageBreak':
         return '<w:p><w:r><w:br w:type="page"/></w:r></w:p>'
       default:
@@ -355,11 +365,8 @@ const CELL_MARGINS = 230
 /** Only what nobody writes by hand is longer, such as an address: that may be broken. */
 const LONGEST_WORD = 26
 
-/** An M is wider than most, a comma narrower. */
-const measure = (word) =>
-  countWidth(word) +
-  (word.match(/[MWmw@%]/g)?.length ?? 0) * 0.6 -
-  (word.match(/[.,:;'ijl\u00a0]/g)?.length ?? 0) * 0.4
+/** An M is wider than most. */
+const measure = (word) => countWidth(word) + (word.match(/[MWmw@%]/g)?.length ?? 0) * 0.6
 const longestWord = (texts) => Math.max(0, ...texts.flatMap((text) => text.split(/[^\S\u00a0]/)).map(measure))
 
 /** Each column has room for its longest word, if need be in smaller letters; the rest goes to those with long texts. */
