@@ -34,7 +34,9 @@ export function unreadableFile(failure: Failed): string {
   if (failure.code && REASONS[failure.code]) return reason
   const sentence = texts.t('preview.reason.unreadable', { ns: 'layout' })
   // The application's own readers would say it a second time.
-  return /^(Error: )?This file is damaged/.test(failure.error) ? sentence : withNote(sentence, reason)
+  return /^(Error: )?This file is (damaged|not a )/.test(failure.error)
+    ? sentence
+    : withNote(sentence, reason)
 }
 
 /** For a failure that comes as a text alone: the system puts its own name before what it says. */

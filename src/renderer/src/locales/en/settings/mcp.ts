@@ -64,7 +64,7 @@ export const mcp = {
     disconnected: 'disconnected',
   },
   /** Of the server that comes with the application. */
-  browser: 'Browser automation with Playwright, for pages that need JavaScript or somebody who clicks',
+  browser: 'Browses pages that need JavaScript or somebody who clicks',
   offer: {
     tools: 'tools',
     resources: 'resources',
