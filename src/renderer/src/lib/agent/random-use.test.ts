@@ -214,7 +214,11 @@ test('whatever the user does, the screen, the disk and the model tell the same s
     const shown = read()
     const rows = await page.ipcClient.invoke('DbService.listMessages', id)
     const tell = ({ id, role, content, state }: UnifiedMessage) => [id, role, content, state]
-    expect(rows.map(page.rowToMessage).map(tell), told).toEqual(shown.map(tell))
+    const stored = rows.map(page.rowToMessage)
+    expect(stored.length, told).toBe(shown.length)
+    // One by one: of thousands together, nobody would see which one differs.
+    for (const [at, message] of shown.entries())
+      expect(stored[at] && tell(stored[at]), told).toEqual(tell(message))
     checkDeeds(shown)
     // Whatever a service refuses by its rules, the application has said wrongly.
     const failures = shown.flatMap(failuresOf).filter((text) => !text.includes('(No)'))
