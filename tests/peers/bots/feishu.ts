@@ -113,7 +113,6 @@ export async function startFeishu(): Promise<Feishu> {
           ? done({ name: chats.get(id), chat_mode: chats.get(id) ? 'group' : 'p2p', chat_type: 'private' })
           : refuse(232011, 'no such chat')
       }
-      if (/\/urgent_(app|sms)$/.test(call)) return done({ invalid_user_id_list: [] })
       if (call === 'im/v1/images') return done({ image_key: 'img_1' })
       if (call === 'im/v1/files') {
         const [, type = ''] = String(request.body).match(/name="file_type"\r\n\r\n(\w+)/) ?? []
