@@ -103,7 +103,8 @@ const TEAM_TOOLS: ToolHandler[] = [
         }
       },
     ),
-    requiresApproval: () => true,
+    // The user may have ended it meanwhile.
+    requiresApproval: (_input, { sessionId }) => getTeam(sessionId) !== null,
   },
 ]
 
