@@ -221,7 +221,7 @@ test('whatever the user does, the screen, the disk and the model tell the same s
       expect(stored[at] && tell(stored[at]), told).toEqual(tell(message))
     checkDeeds(shown)
     // Whatever a service refuses by its rules, the application has said wrongly.
-    const failures = shown.flatMap(failuresOf).filter((text) => !text.includes('(No)'))
+    const failures = shown.flatMap(failuresOf).filter((text) => !text.includes('（No）'))
     expect(failures, told).toEqual([])
     // What was done stays, unless the user has replaced the turn.
     const known = deedsOf(shown)
