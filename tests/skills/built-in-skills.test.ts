@@ -219,7 +219,7 @@ const CASES: Case[] = [
     files: {
       'a.csv': 'Monat;Umsatz\nJan;1.250,00\nFeb;980\nMrz;2.000\n',
       'b.csv': 'a,b\nx,2.000\n',
-      'c.csv': 'Tag;Preis\n3.1.2026;1.250,00 €\n',
+      'c.csv': 'Preise 2026;;\n;;\nTag;Ware;Preis\n3.1.2026;Stuhl;1.250,00 €\n',
     },
     commands: [
       ['spreadsheets/create.mjs', 'a.csv', '--out', 'a.xlsx'],
@@ -234,8 +234,8 @@ const CASES: Case[] = [
       ['Mrz', '2000'],
       ['a', 'b'],
       ['x', '2.000'],
-      ['Tag', 'Preis'],
-      ['03.01.2026', '1,250.00 €'],
+      ['Tag', 'Ware', 'Preis'],
+      ['03.01.2026', 'Stuhl', '1,250.00 €'],
     ],
   },
   {

@@ -41,7 +41,16 @@ run(
 /** A column is one of numbers when all that stands in it are numbers: half of them as texts could not be added up. */
 function toSheet(source, text) {
   const separator = guessSeparator(text)
-  const [heads = [], ...written] = parseCsv(text, separator)
+  const lines = parseCsv(text, separator)
+  // Above the headings may stand a title, which does not fill the width.
+  const widths = lines.slice(0, 50).map((line) => line.filter(Boolean).length)
+  const start = Math.max(
+    0,
+    widths.findIndex((width) => width >= Math.max(...widths) * 0.6),
+  )
+  const [heads = [], ...written] = lines.slice(start)
+  const title = lines.slice(0, start).flat().filter(Boolean)
+  if (title.length) console.log(`Left out, because it stands above the headings: ${title.join(' ')}`)
   const units = heads.map((_, column) => findUnit(written.map((row) => row[column] ?? '')))
   const rows = written.map((row) => row.map((text, column) => (units[column] ? readUnit(text).figure : text)))
   const readNumber = createNumberReader(rows, separator)
