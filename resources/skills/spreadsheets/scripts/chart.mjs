@@ -15,6 +15,8 @@ export function drawChart(
 ) {
   const columns = [values ?? 'B'].flat()
   if (!TYPES[type]) throw new Refusal(`A chart can be ${Object.keys(TYPES).join(', ')}, but not "${type}".`)
+  if (type === 'pie' && columns.length > 1)
+    throw new Refusal('A pie shows one column of figures: name one in "values", or make a column chart.')
   if ([labels, ...columns].some((letters) => !/^[A-Z]{1,3}$/i.test(letters))) {
     throw new Refusal('A chart names its columns by their letters: "labels": "A", "values": ["B", "C"].')
   }

@@ -245,10 +245,12 @@ export function createWriter(office) {
   function addTotals(sheet, heads, looks, first, last) {
     const [{ total: label }] = heads
     const isNamed = label && !TOTALS[label] && label !== 'formula'
-    const wrong = heads.find(({ total }, index) => index && total && !TOTALS[total] && total !== 'formula')
+    const wrong = heads.find(
+      ({ total, formula }, index) => index && total && !TOTALS[total] && !(total === 'formula' && formula),
+    )
     if (wrong)
       throw new Refusal(
-        `"total" can be ${Object.keys(TOTALS).join(', ')} or formula, but not "${wrong.total}".`,
+        `"total" can be ${Object.keys(TOTALS).join(', ')}, or formula in a column that has one, but not "${wrong.total}".`,
       )
     const kinds = [
       ...new Set(
