@@ -15,6 +15,7 @@ import { isComposing } from '../../ui/typing-keys.ts'
 import { useDialogLayer } from '../../ui/use-dialog-layer.ts'
 import { textOf } from '../tool-call/tool-input.ts'
 import { viewOf } from '../tool-call/tool-views.tsx'
+import { useFieldNames } from '../tool-call/use-field-names.ts'
 import { useToolLabel } from '../tool-call/use-tool-label.ts'
 import './approval.css'
 import { showHidden } from './show-hidden.ts'
@@ -259,11 +260,7 @@ function Subject({ children }: { children: ReactNode }) {
 
 /** Field by field: text keeps its lines, and none can look as if it were a field of its own. */
 function FullInput({ input, isOwn }: { input: Record<string, unknown>; isOwn: boolean }) {
-  const { t } = useTranslation('chat')
-  const names = t('permission.fields', { returnObjects: true })
-  // What a field of somebody else's tool means, only they know.
-  const nameOf = (field: string) =>
-    isOwn && Object.hasOwn(names, field) ? names[field as keyof typeof names] : showHidden(field)
+  const nameOf = useFieldNames(isOwn)
   return (
     <Subject>
       <dl className="approval-input">

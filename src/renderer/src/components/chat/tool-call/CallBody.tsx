@@ -62,6 +62,10 @@ function Command({ call: { toolUseId, input, output, status } }: { call: ToolCal
 }
 
 function CallInput({ call }: { call: ToolCallView }) {
-  const Input = viewOf(call.name)?.Input
-  return Input ? <Input call={call} /> : <AllFields input={call.input} />
+  const view = viewOf(call.name)
+  return view?.Input ? (
+    <view.Input call={call} />
+  ) : (
+    <AllFields input={call.input} isOwn={view !== undefined} />
+  )
 }

@@ -19,11 +19,11 @@ export function EditInput({ call: { input, status } }: FileInputProps) {
     return <DiffBlock oldStr={oldText} newStr={newText} filePath={path} />
   }
   if (Array.isArray(input.edits)) return <MultiEditList edits={input.edits} filePath={path} />
-  return <AllFields input={input} />
+  return <AllFields input={input} isOwn />
 }
 
 export function WriteInput({ call: { input, status } }: FileInputProps) {
-  if (!input.content) return <AllFields input={input} />
+  if (!input.content) return <AllFields input={input} isOwn />
   const content = textOf(input.content)
   return <WrittenFile path={pathOf(input)} content={content} isStreaming={status === 'streaming'} hasTitle />
 }

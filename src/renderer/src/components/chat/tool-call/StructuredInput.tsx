@@ -6,6 +6,7 @@ import type { ToolCallView } from './call-view.ts'
 import { InputField } from './InputField.tsx'
 import './tool-call.css'
 import { pathOf, textOf } from './tool-input.ts'
+import { useFieldNames } from './use-field-names.ts'
 
 const LONGEST_PROMPT = 200
 const LONGEST_VALUE = 300
@@ -38,13 +39,16 @@ export const GrepInput = ({ call: { input } }: InputProps) => (
   />
 )
 
-export const DelegationInput = ({ call: { input } }: InputProps) => (
-  <div>
-    <InputField label="subagent_type" value={textOf(input.subagent_type)} />
-    <InputField label="description" value={textOf(input.description)} />
-    <InputField label="prompt" value={cut(textOf(input.prompt), LONGEST_PROMPT)} />
-  </div>
-)
+export function DelegationInput({ call: { input } }: InputProps) {
+  const nameOf = useFieldNames(true)
+  return (
+    <div>
+      <InputField label={nameOf('subagent_type')} value={textOf(input.subagent_type)} />
+      <InputField label={nameOf('description')} value={textOf(input.description)} />
+      <InputField label={nameOf('prompt')} value={cut(textOf(input.prompt), LONGEST_PROMPT)} />
+    </div>
+  )
+}
 
 /** Without a job it is about all of them. */
 export function JobInput({ call: { input } }: InputProps) {
@@ -66,7 +70,9 @@ export function hasInput(input: Input): boolean {
 
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-export function AllFields({ input }: { input: Input }) {
+/** `isOwn`: of a tool of the application. */
+export function AllFields({ input, isOwn }: { input: Input; isOwn: boolean }) {
+  const nameOf = useFieldNames(isOwn)
   const fields = Object.entries(input).filter(([, value]) => isGiven(value))
   if (!fields.length) return null
   return (
@@ -74,7 +80,7 @@ export function AllFields({ input }: { input: Input }) {
       {fields.map(([name, value]) => (
         <InputField
           key={name}
-          label={name}
+          label={nameOf(name)}
           value={cut(textOf(value), LONGEST_VALUE)}
           mono={typeof value !== 'string'}
         />

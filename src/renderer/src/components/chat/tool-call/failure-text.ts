@@ -15,6 +15,7 @@ const SAID: [RegExp, keyof typeof toolCall.reason][] = [
   [/has changed since it was read/, 'changed'],
   [/^The answer would have \d+ characters/, 'tooLong'],
   [/^No active team/, 'noTeam'],
+  [/^Unknown tool/, 'noTool'],
   [/^Web search failed/, 'noSearch'],
 ]
 

@@ -55,6 +55,9 @@ export const permission = {
   },
   /** What the fields of the application's own tools mean. */
   fields: {
+    taskId: 'Task ID',
+    subject: 'Subject',
+    status: 'Status',
     file_path: 'File',
     path: 'Path',
     content: 'Content',

@@ -90,6 +90,7 @@ export const toolCall = {
     changed: '{{error}}',
     tooLong: '{{error}}',
     noTeam: '{{error}}',
+    noTool: '{{error}}',
     noSearch: '{{error}}',
   },
   processStatus: {

@@ -56,6 +56,9 @@ export const permission: typeof en.permission = {
     FeishuBitableDeleteRecords: '删除记录',
   },
   fields: {
+    taskId: '任务编号',
+    subject: '主题',
+    status: '状态',
     file_path: '文件',
     path: '路径',
     content: '内容',

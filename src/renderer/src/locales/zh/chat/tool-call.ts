@@ -88,6 +88,7 @@ export const toolCall: typeof en.toolCall = {
     notRead: '文件已存在，而助手尚未读取它。\n{{error}}',
     changed: '助手读取之后，文件又被修改过。\n{{error}}',
     tooLong: '结果过长，模型无法读取。\n{{error}}',
+    noTool: '没有此工具。\n{{error}}',
     noTeam: '目前没有团队。\n{{error}}',
     noSearch: '联网搜索失败。\n{{error}}',
   },
