@@ -530,7 +530,19 @@ test('agents send files, mention people and read history through a Feishu bot, a
   await send(chatId, '<at user_id="all"></at> Come')
   const everybody = JSON.stringify({ msg_type: 'post', content: [[{ tag: 'at', user_id: 'all' }]] })
   await send(chatId, everybody)
-  expect(peer.sent.slice(-2).map(({ text }) => text)).toEqual(['‹at user_id="all"></at> Come', everybody])
+  const people = Array.from({ length: 6 }, (_, index) => `ou_${index}`)
+  await send(chatId, people.map((id) => `<at user_id="${id}"></at>`).join(''))
+  const oneByOne = JSON.stringify({
+    msg_type: 'post',
+    content: [people.map((user_id) => ({ tag: 'at', user_id }))],
+  })
+  await send(chatId, oneByOne)
+  expect(peer.sent.slice(-4).map(({ text }) => text)).toEqual([
+    '‹at user_id="all"></at> Come',
+    everybody,
+    expect.stringMatching(/^(<at [^<‹]*<\/at>){5}‹at /),
+    oneByOne,
+  ])
   expect(await sendMention({ chatId: 'oc_ada', text: 'Come' })).toMatchObject({
     error: 'FeishuAtMember is only available in group chats.',
   })

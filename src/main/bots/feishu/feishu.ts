@@ -182,7 +182,16 @@ async function sendDrawn(
 const countJsonBytes = (text: string) => countBytes(JSON.stringify(text))
 
 /** Whatever somebody has the agent write, it calls no whole group: for that there is a tool, which can be switched off. */
-const withoutCallToAll = (text: string) => text.replace(/<at\b(?=[^>]*\ball\b)/gi, '‹at')
+function withoutCallToAll(text: string): string {
+  let called = 0
+  return text.replace(/<at\b([^>]*)/gi, (tag, people: string) => {
+    called += people.split(',').length
+    return /\ball\b/i.test(people) || called > MOST_CALLED ? `‹${tag.slice(1)}` : tag
+  })
+}
+
+/** All the others can be called one by one, too. */
+const MOST_CALLED = 5
 
 /** A card takes no pictures but those that were uploaded for it: the others are links there. In code, nothing is one. */
 const toCardText = (text: string) =>
@@ -198,7 +207,9 @@ function readEnvelope(text: string): { type: string; content: string } | undefin
   if (typeof type !== 'string' || !type || content === undefined || content === null) return undefined
   const whole = type === 'text' ? { text: String(Object(content).text ?? content) } : content
   const json = withoutCallToAll(JSON.stringify(whole))
-  return json.includes('"user_id":"all"') ? undefined : { type, content: json }
+  const called = json.match(/"tag":"at"/g) ?? []
+  const isForAll = json.includes('"user_id":"all"') || called.length > MOST_CALLED
+  return isForAll ? undefined : { type, content: json }
 }
 
 function readHistoryText({ body }: HistoryItem): string {
