@@ -1,4 +1,6 @@
 /** Next's own development server, which would otherwise report to its maker how it is used. */
-process.env.NEXT_TELEMETRY_DISABLED = '1'
-process.argv.push('dev')
+import { argv, env } from 'node:process'
+
+env.NEXT_TELEMETRY_DISABLED = '1'
+argv.push('dev')
 await import('next/dist/bin/next')
