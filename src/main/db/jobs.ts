@@ -199,9 +199,12 @@ export function listResults(): StoredRun[] {
   return rows.map((row) => toRecord(resultColumns, row) as StoredRun)
 }
 
-export function noteResults(jobId: string, result: CronResult | null): void {
-  run('UPDATE cron_runs SET result = ? WHERE job_id = ? AND result IS NOT NULL', result, jobId)
+export function noteResults(jobId: string, was: CronResult, result: CronResult | null): void {
+  run('UPDATE cron_runs SET result = ? WHERE job_id = ? AND result = ?', result, jobId, was)
 }
+
+export const hasResults = (jobId: string): boolean =>
+  findOne('SELECT 1 FROM cron_runs WHERE job_id = ? AND result IS NOT NULL', jobId) !== null
 
 /** When the last host ended, nobody has noted. */
 export function endCutOffRuns(): void {

@@ -276,11 +276,14 @@ test('a one-time job stays with its result until that was seen, whatever comes b
     host = await startHost()
     page = await host.openPage()
     expect(page.results).toMatchObject([{ job: { jobId }, run: { id: 'run' }, output: told.output, result }])
-    await page.invoke('CronScheduler.noteResults', { jobId, result: 'unread' })
+    // A notice that was closed meanwhile does not take along what is still on its way.
+    if (result === 'waiting')
+      await page.invoke('CronScheduler.noteResults', { jobId, was: 'unread', result: 'seen' })
+    await page.invoke('CronScheduler.noteResults', { jobId, was: result, result: 'unread' })
   }
   expect(await page.list()).toMatchObject([{ id: jobId, enabled: false }])
   expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toEqual({ output: told.output })
-  await page.invoke('CronScheduler.noteResults', { jobId, result: 'seen' })
+  await page.invoke('CronScheduler.noteResults', { jobId, was: 'unread', result: 'seen' })
   expect(await page.list()).toEqual([])
 })
 

@@ -221,12 +221,13 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       })
     },
 
-    async noteResults(jobId: string, result: CronResult | null): Promise<void> {
-      await storeChange(() => store.noteResults(jobId, result))
+    async noteResults(jobId: string, was: CronResult, result: CronResult | null): Promise<void> {
+      await storeChange(() => store.noteResults(jobId, was, result))
       const job = store.findJob(jobId)
       const [latest] = store.listRuns(1, jobId)
       // Whoever has switched it on again or given it a new time wants it to stay.
-      if (!result && latest?.isLast && job?.deleteAfterRun && !job.enabled) await removeOver(jobId)
+      const isOver = latest?.isLast && job?.deleteAfterRun && !job.enabled
+      if (isOver && !store.hasResults(jobId)) await removeOver(jobId)
     },
 
     pageLeft() {

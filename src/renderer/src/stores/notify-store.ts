@@ -31,8 +31,8 @@ export interface NotifyItem {
   actions?: NotifyAction[]
 }
 
-/** A conversation, or all that the agent of a job's run has written. */
-export type NoticePlace = { sessionId: string } | { runId: string }
+/** All that the agent of a job's run has written, and the conversation that has it too, unless that was deleted since. */
+export type NoticePlace = { sessionId?: string; runId: string }
 
 export interface NotifyAction {
   label: string

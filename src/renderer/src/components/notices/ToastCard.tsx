@@ -2,6 +2,8 @@ import type { TFunction } from 'i18next'
 import { Bell, CircleAlert, CircleCheck, CircleX, Info, Pin, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
 import {
   isUnderWay,
   type NoticePlace,
@@ -24,11 +26,17 @@ const LOOKS: Record<NotifyType, { tone: Tone; Icon: typeof Info }> = {
   error: { tone: 'danger', Icon: CircleX },
 }
 
-function actionFor(place: NoticePlace, title: string, t: TFunction<'notices'>): NotifyAction {
-  if ('sessionId' in place) {
-    return { label: t('openConversation'), onClick: () => openSession(place.sessionId), isPrimary: false }
+function actionFor({ sessionId, runId }: NoticePlace, title: string, t: TFunction<'notices'>): NotifyAction {
+  const openText = () => openRunText(runId, title)
+  if (!sessionId) return { label: t('wholeText'), onClick: openText, isPrimary: false }
+  const open = async () => {
+    const isThere = () => findSession(useChatStore.getState(), sessionId)
+    // Right after the start only the latest conversations are known.
+    if (!isThere()) await useChatStore.getState().loadSessionRow(sessionId)
+    if (isThere()) openSession(sessionId)
+    else openText()
   }
-  return { label: t('wholeText'), onClick: () => openRunText(place.runId, title), isPrimary: false }
+  return { label: t('openConversation'), onClick: () => void open(), isPrimary: false }
 }
 
 /** The movement out takes 300 ms. */

@@ -70,8 +70,8 @@ export function stopRun(sessionId: string): void {
 }
 
 /** For what must not come between an answer and the results of its tools: now, or once the session's run has ended. */
-export function whenSessionRests(sessionId: string, task: () => void): void {
+export function whenSessionRests(sessionId: string, task: (wasStopped: boolean) => void): void {
   const run = runs.get(sessionId)
-  if (run) run.whenEnded(task)
-  else task()
+  if (run) run.whenEnded(() => task(run.signal.aborted))
+  else task(false)
 }

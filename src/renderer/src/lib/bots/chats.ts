@@ -150,7 +150,7 @@ async function untilOwnerRests(sessionId: string): Promise<void> {
 }
 
 const untilRunEnds = (sessionId: string) =>
-  new Promise<void>((resolve) => whenSessionRests(sessionId, resolve))
+  new Promise<void>((resolve) => whenSessionRests(sessionId, () => resolve()))
 
 async function answer(sessionId: string, chat: Chat): Promise<void> {
   // What stands there already is no part of the answer, and a command of the chat may just have changed it.

@@ -5,12 +5,13 @@ import type { CronFiredEvent, CronResult, CronRun, JobNotice } from '#shared/ser
 import { texts } from '../../locales/texts.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import type { NoticePlace } from '../../stores/notify-store.ts'
 import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
 import { tellOutsiders } from '../bots/outside-text.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
 import { channelOf } from './maker.ts'
-import { leadFromNotice, noteResults, showResult, tellResult } from './notice.ts'
+import { leadFromNotice, noteDelivery, noteRead, showResult, tellResult } from './notice.ts'
 
 export interface Result {
   run: CronRun
@@ -37,14 +38,18 @@ export function planResult(
 }
 
 export async function deliverResult(job: CronFiredEvent, result: Result): Promise<void> {
-  const { run, output, notice } = result
   const plan = planResult(job, result)
   const channel = channelOf(job)
   if (plan === 'waiting') await (channel ? sendResult(channel, job, result) : addToConversation(job, result))
-  else if (plan && !notice) showResult(job, result)
-  else if (plan && !leadFromNotice(job.jobId, output ? { runId: run.id } : undefined)) {
-    await noteResults(job.jobId, 'seen')
-  }
+  else if (plan && !showWay(job, result)) await noteRead(job.jobId)
+}
+
+/** Answers whether a notice stands before the user. That of its agent may have been closed before there was more to read. */
+function showWay(job: CronFiredEvent, result: Result, place?: NoticePlace): boolean {
+  const { run, output, notice } = result
+  if (!notice) return showResult(job, result, place)
+  if (leadFromNotice(job.jobId, place ?? (output ? { runId: run.id } : undefined))) return true
+  return !place && output !== '' && showResult(job, result)
 }
 
 /** Its owner hears of it where the chat does not. */
@@ -54,11 +59,11 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Resu
   try {
     const text = `⏰ ${job.name}\n\n${run.status === 'error' ? tellOutsiders(told) : told}`
     await sayInChat(channel, text, { isKept: true })
-    await noteResults(job.jobId, 'seen')
+    await noteDelivery(job.jobId, 'seen')
   } catch (error) {
     console.warn('[CronAgent] A result did not reach its chat:', error)
     showResult(job, result)
-    await noteResults(job.jobId, 'unread')
+    await noteDelivery(job.jobId, 'unread')
   }
 }
 
@@ -66,23 +71,22 @@ async function addToConversation(job: CronFiredEvent, result: Result): Promise<v
   const sessionId = job.deliveryTarget ?? job.sessionId
   const find = () => findSession(useChatStore.getState(), sessionId ?? null)
   if (sessionId && !find()) await useChatStore.getState().loadSessionRow(sessionId)
-  const add = () => {
+  const add = (wasStopped: boolean) => {
     // It may have been deleted, also while it worked.
-    const place = sessionId && find() ? { sessionId } : undefined
+    const place = sessionId && find() ? { sessionId, runId: result.run.id } : undefined
     if (place) {
       const message = { id: nanoid(), role: 'user' as const, source: 'job' as const }
       const content = describeResult(job.name, result)
       useChatStore.getState().addMessage(place.sessionId, { ...message, content, createdAt: Date.now() })
     }
-    // Where nobody looks, nobody would hear of it.
-    const isTold = result.notice
-      ? leadFromNotice(job.jobId, place)
-      : !(place && isOnScreen(place.sessionId)) && showResult(job, result, place)
-    void noteResults(job.jobId, isTold ? 'unread' : 'seen')
+    // Where nobody looks, nobody would hear of it. Whoever stops a conversation may do so to delete it, with the result.
+    const isRead = place && isOnScreen(place.sessionId) && !wasStopped && !result.notice
+    const isTold = !isRead && showWay(job, result, wasStopped ? undefined : place)
+    void noteDelivery(job.jobId, isTold ? 'unread' : 'seen')
   }
   // Between an answer and the results of its tool calls it would tear the two apart.
   if (sessionId) whenSessionRests(sessionId, add)
-  else add()
+  else add(false)
 }
 
 const isOnScreen = (sessionId: string) =>

@@ -1,8 +1,8 @@
 /** What a job has to say stays before the user until it was seen, also after a restart: the notice is only its view. */
 import {
   type CronFiredEvent,
-  type CronResult,
   type CronRun,
+  type CronScheduler,
   CUT_OFF,
   type JobNotice,
   MISSED,
@@ -18,6 +18,8 @@ import {
 import { tellOutside } from '../agent/desktop-notice.ts'
 
 const PREFIX = 'job-'
+/** A text of a hundred pages, drawn in a corner, would hold up the window at each start. */
+const LONGEST_TEXT = 10_000
 
 /** A newer result takes the place of the last one. */
 export const noticeOf = (jobId: string) => ({ id: PREFIX + jobId, persistent: true })
@@ -41,7 +43,8 @@ export function showResult(job: CronFiredEvent, { run, output, notice }: Told, o
     type: typeOf(run),
   }
   const isMarkdown = notice !== undefined || run.status === 'success' || output !== ''
-  const place = opens ?? (notice && output ? { runId: run.id } : undefined)
+  const isWhole = !notice && output.length <= LONGEST_TEXT
+  const place = opens ?? (output && !isWhole ? { runId: run.id } : undefined)
   const options = {
     ...noticeOf(job.jobId),
     isMarkdown,
@@ -57,10 +60,11 @@ const typeOf = ({ status, error }: CronRun): NotifyType =>
   status === 'error' ? 'error' : error ? 'warning' : 'success'
 
 function describe({ prompt }: CronFiredEvent, run: CronRun, output: string): string {
-  if (run.error !== MISSED && run.error !== CUT_OFF) return tellResult(run, output)
+  const text = output.length > LONGEST_TEXT ? `${output.slice(0, LONGEST_TEXT).toWellFormed()}…` : output
+  if (run.error !== MISSED && run.error !== CUT_OFF) return tellResult(run, text)
   const time = new Date(run.startedAt).toLocaleString(texts.language)
   const reason = texts.t(run.error === MISSED ? 'lost.missed' : 'lost.cutOff', { ns: 'jobs', time })
-  return `${reason}\n\n${output || prompt}`
+  return `${reason}\n\n${text || prompt}`
 }
 
 /** The notice of its agent gets the way to what else there is. Answers whether it is still there. */
@@ -70,11 +74,15 @@ export function leadFromNotice(jobId: string, place: NoticePlace | undefined): b
   return useNotifyStore.getState().items.some((item) => item.id === id)
 }
 
-/** What was worked out is told again at the next start, unless it was seen. */
-export async function noteResults(jobId: string, result: Extract<CronResult, 'unread'> | 'seen') {
-  const answer = await ipcClient
-    .invoke('CronScheduler.noteResults', { jobId, result })
-    .catch((error) => ({ error }))
+/** What was on its way has arrived: before the user, or in a notice that is told again at the next start. */
+export const noteDelivery = (jobId: string, result: 'unread' | 'seen') =>
+  noteResults({ jobId, was: 'waiting', result })
+
+/** What is still on its way to a conversation goes on waiting. */
+export const noteRead = (jobId: string) => noteResults({ jobId, was: 'unread', result: 'seen' })
+
+async function noteResults(change: Parameters<CronScheduler['noteResults']>[0]): Promise<void> {
+  const answer = await ipcClient.invoke('CronScheduler.noteResults', change).catch((error) => ({ error }))
   if (answer.error !== undefined) console.warn('[CronAgent] It will be told again:', answer.error)
 }
 
@@ -83,7 +91,7 @@ export function followNotices(): () => void {
   return useNotifyStore.subscribe(({ items }, { items: before }) => {
     for (const { id } of before) {
       if (id.startsWith(PREFIX) && !items.some((item) => item.id === id)) {
-        void noteResults(id.slice(PREFIX.length), 'seen')
+        void noteRead(id.slice(PREFIX.length))
       }
     }
   })

@@ -164,6 +164,7 @@ function lookAway(): unknown[][] {
 }
 
 const LIMIT = 'Stopped after 2 rounds, perhaps unfinished'
+const NOTHING = 'Ours sent an empty answer: try again, or choose another model.'
 const REFUSED = expect.stringMatching(/^Ours .*refused/)
 
 test.each<[string, job: Partial<NewCronJob>, turns: Step[][], run: Partial<CronRun>, notices: unknown[]]>([
@@ -180,6 +181,13 @@ test.each<[string, job: Partial<NewCronJob>, turns: Step[][], run: Partial<CronR
     [[call('Notify', { title: 'Two', body: 'Letters' })], [{ text: '' }]],
     { status: 'success', outputSummary: 'Two\nLetters' },
     [['Two', 'Letters', 'info']],
+  ],
+  [
+    'an agent that only thinks',
+    {},
+    [[{ thinking: 'What is there to do?' }]],
+    { status: 'error', error: NOTHING },
+    [['Mail', NOTHING, 'error']],
   ],
   [
     'an agent that comes to no end',
@@ -300,6 +308,33 @@ test('a result for a conversation that is at work comes once it rests', async ()
   await soon(() => expect(messages()).toHaveLength(5))
   await parts.retryLastMessage()
   expect(said()).toEqual(['Three letters', 'Four letters', 'Thank you', 'Any time', 'Five letters'])
+})
+
+test.each<[string, to: Partial<NewCronJob>]>([
+  ['before its run is over', {}],
+  ['while its text waits for a conversation, which is then stopped', { deliveryMode: 'session' }],
+])('the notice of a one-time job, closed %s, comes back with all that was written', async (_when, to) => {
+  const sessionId = openSession()
+  parts.useUIStore.getState().navigateToSession()
+  parts.startRun(sessionId)
+  const closed = Promise.withResolvers<void>()
+  const last: Step[] = to.deliveryMode ? [{ text: '' }] : [{ until: closed.promise }, { text: '' }]
+  play([[{ text: 'The report.' }, call('Notify', { title: 'Ready', body: 'Read it' })], last])
+  const jobId = await add({ ...to, sessionId, schedule: { kind: 'at', at: Date.now() + 100 } })
+  await soon(() => expect(notices()).toEqual([['Ready', 'Read it', 'info']]))
+  if (to.deliveryMode)
+    await soon(async () => expect(await runsOf(jobId)).toMatchObject([{ status: 'success' }]))
+  parts.useNotifyStore.setState({ items: [] })
+  closed.resolve()
+  // Asked after the notice was closed, the host has heard of that.
+  if (to.deliveryMode) expect(await listJobs()).toMatchObject([{ id: jobId }])
+  parts.stopRun(sessionId)
+  const opens = await soon(() => {
+    const [item] = parts.useNotifyStore.getState().items
+    expect(item).toMatchObject({ title: 'Ready', opens: { runId: expect.any(String) } })
+    return item?.opens as { runId: string }
+  })
+  expect(await parts.ipcClient.invoke('CronScheduler.readOutput', opens)).toEqual({ output: 'The report.' })
 })
 
 test('a stopped run and a deleted job leave no agent at work, and the job can run again at once', async () => {

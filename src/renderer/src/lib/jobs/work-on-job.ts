@@ -6,6 +6,7 @@ import type { ProviderConfig, ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
+import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
 import { describeVisitorTask } from '../bots/describe-visitors.ts'
@@ -77,9 +78,12 @@ export async function workOnJob(
     approve,
     hear: followRun(jobId),
   })
-  const status = reason === 'aborted' ? 'aborted' : error === undefined ? 'success' : 'error'
+  // It has only thought, or not even that.
+  const isEmpty = reason === 'completed' && !output && !toolCalls.length
+  const failure = isEmpty ? explainFailure(new EmptyAnswerError(), provider) : error
+  const status = reason === 'aborted' ? 'aborted' : failure === undefined ? 'success' : 'error'
   const isCutOff = reason === 'max_iterations'
-  const remark = error ?? (isCutOff ? texts.t('run.cutOff', { ns: 'jobs', count: iterations }) : undefined)
+  const remark = failure ?? (isCutOff ? texts.t('run.cutOff', { ns: 'jobs', count: iterations }) : undefined)
   addLogLine(
     jobId,
     status === 'error' ? 'error' : 'end',
