@@ -41,6 +41,13 @@ export const UNREAD: FileState = {
   version: 0,
 }
 
+/** Longer ones would hold up whoever types. */
+const LONGEST_COMPARED = 1024 * 1024
+
+/** So it is again once all changes are taken back. */
+const isAsSaved = (text: FileText, { saved }: FileState) =>
+  text.length === saved?.length && text.length <= LONGEST_COMPARED && isSameText(text, saved)
+
 const AS_ON_DISK = { isModified: false, isChangedOutside: false, changedBytes: undefined }
 
 export function nextFileState(file: FileState, event: FileEvent): FileState {
@@ -64,8 +71,11 @@ export function nextFileState(file: FileState, event: FileEvent): FileState {
       if (!event.hasChanged) return read
       return file.isModified ? { ...read, isChangedOutside: true } : { ...read, version: file.version + 1 }
     }
-    case 'edited':
-      return event.text === file.text ? file : { ...file, text: event.text, isModified: true }
+    case 'edited': {
+      const { text } = event
+      if (text === file.text) return file
+      return isAsSaved(text, file) ? { ...file, ...AS_ON_DISK, text } : { ...file, text, isModified: true }
+    }
     case 'bytesEdited':
       return { ...file, changedBytes: event.changed, isModified: true }
     case 'discarded':

@@ -27,3 +27,13 @@ test('what somebody else has written is not replaced unasked while it is being r
   expect(await readDisk(name.filePath, 'utf8')).toBe('theirs')
   expect(findFile(name)).toMatchObject({ text: 'mine', isModified: true, isChangedOutside: true })
 })
+
+test('of a text that is as the file again nothing is left to save', async () => {
+  const { nextFileState, UNREAD } = await import('./file-state.ts')
+  const read = { ...UNREAD, text: 'old', saved: 'old' }
+  const changed = nextFileState(read, { type: 'edited', text: 'odd' })
+  expect([changed, nextFileState(changed, { type: 'edited', text: 'old' })]).toMatchObject([
+    { isModified: true },
+    { isModified: false, text: 'old' },
+  ])
+})
