@@ -35,6 +35,7 @@ export async function copyAsImage(): Promise<void> {
   style.replaceSync(CAPTURE_STYLE)
   document.adoptedStyleSheets.push(style)
   try {
+    await loadPictures(column)
     await new Promise(requestAnimationFrame)
     const picture = await draw(column)
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
@@ -47,6 +48,15 @@ export async function copyAsImage(): Promise<void> {
   } finally {
     document.adoptedStyleSheets = document.adoptedStyleSheets.filter((other) => other !== style)
   }
+}
+
+/** The browser puts off those that nobody has scrolled to, and each copy but the first would wait half a minute for them. */
+async function loadPictures(column: HTMLElement): Promise<void> {
+  const load = (picture: HTMLImageElement) => {
+    picture.loading = 'eager'
+    return picture.decode()
+  }
+  await Promise.allSettled(Array.from(column.querySelectorAll('img'), load))
 }
 
 async function draw(column: HTMLElement): Promise<Blob> {
