@@ -107,6 +107,12 @@ function listNumbering(office) {
 
 const byNumber = (one, other) => one.localeCompare(other, 'en', { numeric: true })
 
+/** What stands between two texts and has to stay there, such as the tabs of a header in three parts. */
+const BETWEEN =
+  'br cr tab ptab drawing pict object sym fldChar footnoteReference endnoteReference noBreakHyphen softHyphen'.split(
+    ' ',
+  )
+
 /** Programs split texts without need: at each correction, each change of the language. */
 function groupRuns(paragraph) {
   const groups = []
@@ -124,11 +130,7 @@ function groupRuns(paragraph) {
         }
         last.nodes.push(child)
         last.text += textOf(child)
-      } else if (
-        ['br', 'tab', 'drawing', 'fldChar', 'footnoteReference', 'pict', 'sym'].some((name) =>
-          isNamed(child, name),
-        )
-      ) {
+      } else if (BETWEEN.some((name) => isNamed(child, name))) {
         last = undefined
       } else if (
         isNamed(child, 'p') ||

@@ -114,6 +114,19 @@ function outlookMail(fields: Record<string, string | Buffer>, alphabet = 1252): 
   return Buffer.from(CFB.write(store, { type: 'buffer' }) as Uint8Array)
 }
 
+/** As Word writes what this application never does: a line in two parts, and a field that says what to type there. */
+function wordForm(): Buffer {
+  const space = 'http://schemas.openxmlformats.org'
+  const parts = {
+    '[Content_Types].xml': `<Types xmlns="${space}/package/2006/content-types"><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`,
+    '_rels/.rels': `<Relationships xmlns="${space}/package/2006/relationships"><Relationship Id="a" Type="${space}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
+    'word/document.xml': `<w:document xmlns:w="${space}/wordprocessingml/2006/main"><w:body><w:p><w:r><w:t>Left</w:t><w:ptab/><w:t>Right</w:t></w:r></w:p><w:p><w:sdt><w:sdtPr><w:showingPlcHdr/></w:sdtPr><w:sdtContent><w:r><w:rPr><w:rStyle w:val="PlaceholderText"/></w:rPr><w:t>Type here</w:t></w:r></w:sdtContent></w:sdt></w:p></w:body></w:document>`,
+  }
+  const archive = CFB.utils.cfb_new()
+  for (const [name, text] of Object.entries(parts)) CFB.utils.cfb_add(archive, `/${name}`, Buffer.from(text))
+  return Buffer.from(CFB.write(archive, { type: 'buffer', fileType: 'zip' }) as Uint8Array)
+}
+
 /** Filled in, with words that are read from the right: as the page shows them, letter by letter from the left. */
 const FILLED_IN = FORM.replace('/T (name)', '/T (name) /V (Maria)')
   .replace(
@@ -473,6 +486,22 @@ const CASES: Case[] = [
     ],
     look: async () => [JSON.parse(await text('en-2.json')), await wordHtml('b.docx')],
     expected: [{ 'document 2': ['Good ', 'day', ', all'] }, '<p>Hallo</p><p>Guten <strong>Tag</strong></p>'],
+  },
+  {
+    name: 'texts stay on their side of a tab, and what is filled in is no longer a hint',
+    files: {
+      'a.docx': wordForm(),
+      'new.json': '{ "document 1": ["Links", "Rechts"], "document 2": "Anna" }',
+    },
+    commands: [['word-documents/shared/texts.mjs', 'apply', 'a.docx', 'new.json', '--out', 'b.docx']],
+    look: async () => {
+      const part = CFB.find(CFB.read(await bytes('b.docx'), { type: 'buffer' }), '/word/document.xml')
+      return Buffer.from(part?.content ?? [])
+        .toString()
+        .replace(/^.*<w:body>| xml:space="preserve"/gs, '')
+    },
+    expected:
+      '<w:p><w:r><w:t>Links</w:t><w:ptab/><w:t>Rechts</w:t></w:r></w:p><w:p><w:sdt><w:sdtPr/><w:sdtContent><w:r><w:rPr/><w:t>Anna</w:t></w:r></w:sdtContent></w:sdt></w:p></w:body></w:document>',
   },
   {
     name: 'formulas of a translated workbook look for the new words',
