@@ -98,6 +98,20 @@ test('a translation that is cleared away stops, and comes back with its text', a
   expect(await source().inputValue()).toBe('Hallo,\n\nWelt')
 })
 
+test('a whole translation that a stopped one has replaced comes back', async () => {
+  model.setScript([{ text: 'All of it' }])
+  await source().fill('Alles')
+  await run().click()
+  await translation().getByText('Translated by').waitFor()
+  model.setScript([{ text: 'Half' }, { wait: 'forever' }])
+  await run().click()
+  await translation().getByText('Half').waitFor()
+  await button('Stop').click()
+  await button('Undo').first().click()
+  await translation().getByText('All of it').waitFor()
+  await translation().getByText('Translated by').waitFor()
+})
+
 test('the agent can be followed, and its model is chosen for translations alone', async () => {
   await page.getByText('Agent', { exact: true }).click()
   await button('Model for translations: scripted').click()

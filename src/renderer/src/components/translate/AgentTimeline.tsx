@@ -62,6 +62,7 @@ const STATES: Record<
   sameLanguage: { label: 'Done', tone: 'success' },
   stopped: { label: 'Stopped' },
   cutOff: { label: 'Unfinished', tone: 'warning' },
+  tooShort: { label: 'Unfinished', tone: 'warning' },
   tooManyRounds: { label: 'Unfinished', tone: 'warning' },
   failed: { label: 'Failed', tone: 'danger' },
 }

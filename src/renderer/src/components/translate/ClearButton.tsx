@@ -1,7 +1,8 @@
 import { useTranslation } from 'react-i18next'
-import { useTranslateStore } from '../../stores/translate-store.ts'
+import { replaceTexts } from '../../lib/translate/replace-texts.ts'
+import { stopTranslation } from '../../lib/translate/translate.ts'
+import { NO_TEXTS, useTranslateStore } from '../../stores/translate-store.ts'
 import { Button } from '../ui/Button.tsx'
-import { clearAll } from './replace-texts.ts'
 
 export function ClearButton() {
   const { t } = useTranslation('layout', { keyPrefix: 'translatePage' })
@@ -11,4 +12,10 @@ export function ClearButton() {
       {t('clear')}
     </Button>
   )
+}
+
+function clearAll(): void {
+  // Its next piece would bring the text back.
+  stopTranslation()
+  replaceTexts(NO_TEXTS, 'textCleared')
 }

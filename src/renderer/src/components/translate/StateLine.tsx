@@ -13,6 +13,7 @@ import { Spinner } from '../ui/Spinner.tsx'
 const LOOKS: Record<TranslationOutcome['how'], { icon: LucideIcon; tone?: Tone }> = {
   finished: { icon: Check, tone: 'success' },
   sameLanguage: { icon: Check, tone: 'success' },
+  tooShort: { icon: TriangleAlert, tone: 'warning' },
   stopped: { icon: Square },
   cutOff: { icon: TriangleAlert, tone: 'warning' },
   tooManyRounds: { icon: TriangleAlert, tone: 'warning' },

@@ -3,11 +3,11 @@ import { toast } from 'sonner'
 import { getFilePath } from '../../base/ipc/file-path.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { orFailed } from '../../base/ipc/or-failed.ts'
+import { replaceTexts } from '../../lib/translate/replace-texts.ts'
 import { formatNumber } from '../../locales/combine.ts'
 import type { translatePage } from '../../locales/en/layout/translate-page.ts'
 import { fileFailure } from '../../locales/file-failure.ts'
 import { texts } from '../../locales/texts.ts'
-import { replaceTexts } from './replace-texts.ts'
 
 const say = (key: keyof typeof translatePage.document, values?: object) =>
   texts.t(`translatePage.document.${key}`, { ns: 'layout', ...values })

@@ -5,6 +5,9 @@ import { LANGUAGE_NAMES, type Languages } from '../../stores/translate/languages
 
 export const wrapSource = (text: string) => `<source_text>\n${text}\n</source_text>`
 
+/** Small models give the translation back between the tags of its source. */
+export const unwrap = (text: string) => text.replace(/^\s*<source_text>\n?|\n?<\/source_text>\s*$/g, '')
+
 export function buildTranslationSystemPrompt({ sourceLanguage, targetLanguage }: Languages): string {
   const source =
     sourceLanguage === 'auto'

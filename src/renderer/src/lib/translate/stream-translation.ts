@@ -6,7 +6,7 @@ import type { Languages } from '../../stores/translate/languages.ts'
 import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
 import { askModel } from '../agent/ask-model.ts'
 import { EmptyAnswerError, explainFailure, isTooLong } from '../agent/explain-failure.ts'
-import { buildTranslationSystemPrompt, wrapSource } from './prompts.ts'
+import { buildTranslationSystemPrompt, unwrap, wrapSource } from './prompts.ts'
 
 interface StreamedTranslation extends Languages {
   text: string
@@ -32,7 +32,7 @@ export async function streamAiTranslation({
       text: wrapSource(text),
       signal,
       onText(text) {
-        said = text
+        said = unwrap(text)
         onText(said)
       },
     })

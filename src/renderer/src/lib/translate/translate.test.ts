@@ -132,6 +132,18 @@ test('stopping keeps what is there, hangs up, and lets nothing more onto the pag
   expect(shown()).toEqual(done('Hel', { how: 'stopped' }))
 })
 
+test('a model that leaves most of a text out, or sends the marks of its source along, is not taken at its word', async () => {
+  const sourceText = 'Ein Satz, der übersetzt wird. '.repeat(100)
+  store.setState({ sourceText })
+  page.model.setScript([{ text: '<source_text>\nIn short: a sentence.\n</source_text>' }])
+  await translate()
+  expect(shown()).toEqual(done('In short: a sentence.', { how: 'tooShort' }))
+  const whole = '一句要翻译的话。'.repeat(100)
+  page.model.setScript([{ text: whole }])
+  await translate()
+  expect(shown()).toEqual(done(whole, { how: 'finished', model: 'large' }))
+})
+
 test('between the same language there is nothing to ask', async () => {
   store.setState({ sourceLanguage: 'en' })
   await translate()

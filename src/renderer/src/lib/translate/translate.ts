@@ -1,6 +1,7 @@
 /** The translation that is under way. There is one at a time, and it goes on while another page is open. */
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
+import { guessTokensOf } from '../../base/api/context.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
@@ -15,6 +16,7 @@ import { prepareTurnModel } from '../agent/turn-model.ts'
 import type { AgentEvent } from '../agent/types.ts'
 import type { MayRead } from './buffer-tools.ts'
 import { followAgent } from './follow-agent.ts'
+import { offerUndo, replaceTexts } from './replace-texts.ts'
 import { streamAiTranslation } from './stream-translation.ts'
 import { runTranslationAgent } from './translation-agent.ts'
 import { findTranslationModel } from './translation-model.ts'
@@ -79,7 +81,13 @@ const tellFailure = (reason: string) =>
   toast.error(texts.t('translatePage.failed', { ns: 'layout' }), { id: TRANSLATION, description: reason })
 
 function beginRun(): TranslationRun {
-  const { translatedText: before, outcome: earlier, ...store } = useTranslateStore.getState()
+  const {
+    sourceText,
+    translatedText: before,
+    outcome: earlier,
+    agentSteps,
+    ...store
+  } = useTranslateStore.getState()
   const { beginTranslation, setTexts, endTranslation } = store
   const stop = new AbortController()
   const { signal } = stop
@@ -100,8 +108,10 @@ function beginRun(): TranslationRun {
       text = next
       timer ??= setTimeout(show, SHOWN_EVERY_MS)
     },
-    end(outcome) {
+    end(given) {
       if (signal.aborted) return
+      const outcome =
+        given.how === 'finished' && isTooShort(text, sourceText) ? { how: 'tooShort' as const } : given
       clearTimeout(timer)
       current = undefined
       const isOld = !text.trim() && before !== ''
@@ -109,11 +119,21 @@ function beginRun(): TranslationRun {
       endTranslation({ translatedText: isOld ? before : text, outcome: { ...outcome, textBefore } })
       // What it still waits for is over too.
       stop.abort()
+      if (isOld || !before.trim() || isWhole(outcome)) return
+      // A few words now stand where a whole document may have stood.
+      offerUndo('textReplaced', () => {
+        stopTranslation()
+        replaceTexts({ translatedText: before, outcome: earlier, agentSteps }, 'textReplaced')
+      })
     },
   }
   current = run
   return run
 }
+
+/** Every language needs far more than a quarter of the bytes of another one. A few words may well become one. */
+const isTooShort = (text: string, source: string) =>
+  guessTokensOf(source) > 500 && guessTokensOf(text) < guessTokensOf(source) / 4
 
 function stream(task: Parameters<typeof streamAiTranslation>[0], run: Run): Promise<TranslationOutcome> {
   const endWaiting = waitForFirstWord(run, task.config)

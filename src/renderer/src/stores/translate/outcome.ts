@@ -3,6 +3,8 @@ import type { CutOff } from '../../base/api/messages.ts'
 /** How the last translation has ended. */
 export type TranslationOutcome = (
   | { how: 'finished'; model: string }
+  /** The model says that it is done, but there is far less text than before. */
+  | { how: 'tooShort' }
   /** Source and target are the same, so that there was nothing to translate. */
   | { how: 'sameLanguage' }
   | { how: 'stopped' }

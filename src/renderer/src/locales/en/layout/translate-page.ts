@@ -57,6 +57,8 @@ export const translatePage = {
   outcome: {
     finished: 'Translated by {{model}}',
     sameLanguage: 'Both languages are the same, so the text stays as it is.',
+    tooShort:
+      'Much shorter than the source text: the model may have left parts out. Translate them by themselves, or choose another model.',
     stopped: 'Stopped before the end',
     length:
       'The end is missing: the model has reached its length limit. Translate the rest by itself, or let the agent translate the text in parts.',

@@ -57,6 +57,7 @@ export const translatePage: typeof en.translatePage = {
   outcome: {
     finished: '由 {{model}} 翻译',
     sameLanguage: '源语言与目标语言相同，文本保持不变。',
+    tooShort: '译文比原文短得多：模型可能遗漏了部分内容。请单独翻译遗漏的部分，或选择其他模型。',
     stopped: '已停止，译文不完整',
     length: '译文不完整：模型已达到长度上限。请单独翻译剩余部分，或让 Agent 分段翻译。',
     part: '译文可能不完整：模型已达到长度上限。请单独翻译剩余部分。',

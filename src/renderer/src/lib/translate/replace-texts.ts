@@ -1,16 +1,9 @@
 /** What the user replaces or clears can be brought back for a while. */
 import { toast } from 'sonner'
-import { stopTranslation } from '../../lib/translate/translate.ts'
 import { texts } from '../../locales/texts.ts'
-import { NO_TEXTS, type TranslationTexts, useTranslateStore } from '../../stores/translate-store.ts'
+import { type TranslationTexts, useTranslateStore } from '../../stores/translate-store.ts'
 
 const UNDO_MS = 8000
-
-export function clearAll(): void {
-  // Its next piece would bring the text back.
-  stopTranslation()
-  replaceTexts(NO_TEXTS, 'textCleared')
-}
 
 /** Taking it back replaces texts too, perhaps some that were typed since. */
 export function replaceTexts(next: Partial<TranslationTexts>, message: 'textCleared' | 'textReplaced'): void {
@@ -19,11 +12,12 @@ export function replaceTexts(next: Partial<TranslationTexts>, message: 'textClea
     Object.keys(next).map((key) => [key, state[key as keyof TranslationTexts]]),
   ) as Partial<TranslationTexts>
   state.setTexts(next)
-  if (!before.sourceText?.trim() && !before.translatedText?.trim()) return
-  toast(texts.t(`translatePage.${message}`, { ns: 'layout' }), {
-    duration: UNDO_MS,
-    action: { label: texts.t('action.undo'), onClick: () => bringBack(before) },
-  })
+  if (before.sourceText?.trim() || before.translatedText?.trim()) offerUndo(message, () => bringBack(before))
+}
+
+export function offerUndo(message: 'textCleared' | 'textReplaced', onClick: () => void): void {
+  const action = { label: texts.t('action.undo'), onClick }
+  toast(texts.t(`translatePage.${message}`, { ns: 'layout' }), { duration: UNDO_MS, action })
 }
 
 function bringBack(before: Partial<TranslationTexts>): void {
