@@ -37,9 +37,20 @@ export function PreviewHeader({ state, file }: FileHeaderProps) {
           className="preview-views"
           value={state.viewMode}
           onValueChange={useUIStore.getState().setPreviewViewMode}
+          // Where the panel is narrow their words stand in the tooltip alone.
           options={[
-            { value: 'preview', label: t('preview.preview'), icon: <Eye aria-hidden /> },
-            { value: 'code', label: t('preview.code'), icon: <CodeXml aria-hidden /> },
+            {
+              value: 'preview',
+              label: t('preview.preview'),
+              hint: t('preview.preview'),
+              icon: <Eye aria-hidden />,
+            },
+            {
+              value: 'code',
+              label: t('preview.code'),
+              hint: t('preview.code'),
+              icon: <CodeXml aria-hidden />,
+            },
           ]}
         />
       )}
