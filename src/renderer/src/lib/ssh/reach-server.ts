@@ -36,7 +36,9 @@ export const reachServer: RunStep = {
     if (answer.error === undefined) return true
     const reason = connectionFailure(answer)
     const title = texts.t(reason ? 'server.unavailable' : 'server.noFolder', { ns: 'notices' })
-    const description = reason ? `${machine}: ${reason}` : `${path}: ${fileFailure(answer)}`
+    // One that has been deleted has no name any more.
+    const subject = reason ? connection?.name : path
+    const description = [subject, reason || fileFailure(answer)].filter(Boolean).join(': ')
     toast.error(title, { ...notice, description })
     return false
   },

@@ -2,7 +2,7 @@ import type { SshFailureReason } from '#shared/services/ssh.ts'
 
 /** By the code of a failure; the host says the rest itself. */
 export const reason = {
-  NO_CONNECTION: 'This connection has been deleted.',
+  NO_CONNECTION: 'This server has been deleted: choose another folder.',
   UNREACHABLE: '{{error}}',
   HOST_KEY_CHANGED: 'The server shows another key than before. Nothing was sent to it.',
   KEY_UNREADABLE: '{{error}}',

@@ -2,7 +2,7 @@ import type { SshFailureReason } from '#shared/services/ssh.ts'
 import type * as en from '../../en/ssh/reason.ts'
 
 export const reason: typeof en.reason = {
-  NO_CONNECTION: '此连接已被删除。',
+  NO_CONNECTION: '此服务器已被删除，请选择其他工作目录。',
   UNREACHABLE: '无法连接到服务器：{{error}}',
   HOST_KEY_CHANGED: '服务器的密钥已改变，未向其发送任何内容。',
   KEY_UNREADABLE: '无法读取私钥：{{error}}',
