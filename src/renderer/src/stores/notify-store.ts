@@ -31,8 +31,11 @@ export interface NotifyItem {
   actions?: NotifyAction[]
 }
 
-/** All that the agent of a job's run has written, and the conversation that has it too, unless that was deleted since. */
-export type NoticePlace = { sessionId?: string; runId: string }
+/**
+ * All that the agent of a job has written, which may be stored nowhere by now: its job can be deleted, or the disk full.
+ * The conversation has it too, unless that is gone.
+ */
+export type NoticePlace = { sessionId?: string; text: string }
 
 export interface NotifyAction {
   label: string

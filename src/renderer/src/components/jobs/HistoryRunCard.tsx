@@ -52,7 +52,7 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
           {error && <pre className="run-text">{error}</pre>}
           {outputSummary && <pre className="run-text">{outputSummary}</pre>}
           {outputSummary && status !== 'running' && (
-            <Button size="sm" onClick={() => openRunText(run.id, name)}>
+            <Button size="sm" onClick={() => openRunText({ title: name, runId: run.id })}>
               {t('wholeText')}
             </Button>
           )}

@@ -9,31 +9,40 @@ import { CopyButton } from '../ui/CopyButton.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 
-const useOpenRun = create<{ runId?: string | undefined; title?: string }>()(() => ({}))
+interface OpenRun {
+  title: string
+  /** The host knows the text of this run. */
+  runId?: string
+  text?: string
+}
+
+const useOpenRun = create<{ run?: OpenRun | undefined }>()(() => ({}))
 
 /** From wherever one has read of it. */
-export const openRunText = (runId: string, title: string) => useOpenRun.setState({ runId, title })
+export const openRunText = (run: OpenRun) => useOpenRun.setState({ run })
 
 /** All that the agent of a job has written in a run. */
 export function RunTextDialog() {
   const { t } = useTranslation('jobs')
-  const { runId, title = '' } = useOpenRun()
-  const [answer, setAnswer] = useState<{ runId: string; output?: string; error?: string }>()
+  const { run } = useOpenRun()
+  const [answer, setAnswer] = useState<{ run: OpenRun; output?: string; error?: string }>()
   useEffect(() => {
-    if (!runId) return
+    if (!run) return
+    const { runId, text } = run
+    if (runId === undefined) return setAnswer({ run, output: text ?? '' })
     ipcClient
       .invoke('CronScheduler.readOutput', { runId })
       .catch((error) => ({ error: errorMessage(error) }))
-      .then((read) => setAnswer({ runId, ...read }))
-  }, [runId])
+      .then((read) => setAnswer({ run, ...read }))
+  }, [run])
   // While the dialog fades out, its text stays.
-  const read = runId === undefined || answer?.runId === runId ? answer : undefined
+  const read = run === undefined || answer?.run === run ? answer : undefined
   return (
     <Dialog
-      open={runId !== undefined}
-      onOpenChange={() => useOpenRun.setState({ runId: undefined })}
+      open={run !== undefined}
+      onOpenChange={() => useOpenRun.setState({ run: undefined })}
       icon={<Clock />}
-      title={title}
+      title={(run ?? answer?.run)?.title ?? ''}
       size="lg"
       footer={read?.output ? <CopyButton text={read.output} /> : undefined}
     >

@@ -26,8 +26,8 @@ const LOOKS: Record<NotifyType, { tone: Tone; Icon: typeof Info }> = {
   error: { tone: 'danger', Icon: CircleX },
 }
 
-function actionFor({ sessionId, runId }: NoticePlace, title: string, t: TFunction<'notices'>): NotifyAction {
-  const openText = () => openRunText(runId, title)
+function actionFor({ sessionId, text }: NoticePlace, title: string, t: TFunction<'notices'>): NotifyAction {
+  const openText = () => openRunText({ title, text })
   if (!sessionId) return { label: t('wholeText'), onClick: openText, isPrimary: false }
   const open = async () => {
     const isThere = () => findSession(useChatStore.getState(), sessionId)

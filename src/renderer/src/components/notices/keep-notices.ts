@@ -10,8 +10,16 @@ export function keepNotices(): () => void {
   const kept: NotifyItem[] = JSON.parse(sessionStorage.getItem(KEY) ?? '[]')
   sessionStorage.removeItem(KEY)
   for (const { title, body, ...options } of kept) useNotifyStore.getState().push(title, body, options)
-  const keep = () =>
-    sessionStorage.setItem(KEY, JSON.stringify(useNotifyStore.getState().items.filter(isWhole)))
+  const store = (items: NotifyItem[]) => sessionStorage.setItem(KEY, JSON.stringify(items))
+  const keep = () => {
+    const items = useNotifyStore.getState().items.filter(isWhole)
+    try {
+      store(items)
+    } catch {
+      // There is no room for the texts that jobs have written. The host has them too, and they are told again.
+      store(items.filter(({ opens }) => !opens))
+    }
+  }
   addEventListener('pagehide', keep)
   return () => removeEventListener('pagehide', keep)
 }

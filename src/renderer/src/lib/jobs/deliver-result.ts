@@ -46,9 +46,9 @@ export async function deliverResult(job: CronFiredEvent, result: Result): Promis
 
 /** Answers whether a notice stands before the user. That of its agent may have been closed before there was more to read. */
 function showWay(job: CronFiredEvent, result: Result, place?: NoticePlace): boolean {
-  const { run, output, notice } = result
+  const { output, notice } = result
   if (!notice) return showResult(job, result, place)
-  if (leadFromNotice(job.jobId, place ?? (output ? { runId: run.id } : undefined))) return true
+  if (leadFromNotice(job.jobId, place ?? (output ? { text: output } : undefined))) return true
   return !place && output !== '' && showResult(job, result)
 }
 
@@ -73,7 +73,7 @@ async function addToConversation(job: CronFiredEvent, result: Result): Promise<v
   if (sessionId && !find()) await useChatStore.getState().loadSessionRow(sessionId)
   const add = (wasStopped: boolean) => {
     // It may have been deleted, also while it worked.
-    const place = sessionId && find() ? { sessionId, runId: result.run.id } : undefined
+    const place = sessionId && find() ? { sessionId, text: result.output } : undefined
     if (place) {
       const message = { id: nanoid(), role: 'user' as const, source: 'job' as const }
       const content = describeResult(job.name, result)

@@ -44,7 +44,7 @@ export function showResult(job: CronFiredEvent, { run, output, notice }: Told, o
   }
   const isMarkdown = notice !== undefined || run.status === 'success' || output !== ''
   const isWhole = !notice && output.length <= LONGEST_TEXT
-  const place = opens ?? (output && !isWhole ? { runId: run.id } : undefined)
+  const place = opens ?? (output && !isWhole ? { text: output } : undefined)
   const options = {
     ...noticeOf(job.jobId),
     isMarkdown,

@@ -138,11 +138,12 @@ test('what somebody asks for in words is made, comes at its time, and its result
   await soon(() => expect(parts.useCronStore.getState()).toMatchObject({ jobs: [{}], executions: {} }))
   const item = await soon(() => {
     const [shown] = parts.useNotifyStore.getState().items
-    expect(shown?.opens).toMatchObject({ runId: expect.any(String) })
-    return shown as NotifyItem & { opens: { runId: string } }
+    expect(shown?.opens).toEqual({ text: 'It is 7.\n\nNothing more.' })
+    return shown as NotifyItem
   })
-  const written = await parts.ipcClient.invoke('CronScheduler.readOutput', item.opens)
-  expect(written).toEqual({ output: 'It is 7.\n\nNothing more.' })
+  const [{ id: runId = '' } = {}] = await runsOf((await listJobs())[0]?.id ?? '')
+  const written = await parts.ipcClient.invoke('CronScheduler.readOutput', { runId })
+  expect(written).toEqual({ output: item.opens?.text })
   parts.useNotifyStore.getState().dismiss(item.id)
   await soon(async () => expect(await listJobs()).toEqual([]))
   await soon(() => expect(parts.useCronStore.getState().jobs).toEqual([]))
@@ -329,12 +330,9 @@ test.each<[string, to: Partial<NewCronJob>]>([
   // Asked after the notice was closed, the host has heard of that.
   if (to.deliveryMode) expect(await listJobs()).toMatchObject([{ id: jobId }])
   parts.stopRun(sessionId)
-  const opens = await soon(() => {
-    const [item] = parts.useNotifyStore.getState().items
-    expect(item).toMatchObject({ title: 'Ready', opens: { runId: expect.any(String) } })
-    return item?.opens as { runId: string }
-  })
-  expect(await parts.ipcClient.invoke('CronScheduler.readOutput', opens)).toEqual({ output: 'The report.' })
+  const shown = { title: 'Ready', opens: { text: 'The report.' } }
+  await soon(() => expect(parts.useNotifyStore.getState().items).toMatchObject([shown]))
+  expect(await listJobs()).toHaveLength(1)
 })
 
 test('a stopped run and a deleted job leave no agent at work, and the job can run again at once', async () => {
