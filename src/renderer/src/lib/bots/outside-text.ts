@@ -19,7 +19,10 @@ export const oneLine = (name: string) =>
     .trim()
     .slice(0, LONGEST_NAME)
 
+/** From the first bracket on, unless it belongs to the name of a provider, as the presets have them. */
+const WORDS_OF_SERVICE = / ?[(（](?!(?:套餐|官方|plan|OAuth)[)）]).*[)）]$/s
+
 /** Without the words of the service, which can hold parts of keys, and without anything that looks like an address or a path. */
 export function tellOutsiders(failure: string): string {
-  return failure.replace(/ ?[(（].*[)）]$/s, '').replace(/\S*(?:[\\/]\S|\d\.\d+\.|[\w-]{20})\S*/g, '…')
+  return failure.replace(WORDS_OF_SERVICE, '').replace(/\S*(?:[\\/]\S|\d\.\d+\.|[\w-]{20})\S*/g, '…')
 }
