@@ -54,7 +54,7 @@ test('a typed message reaches the model, and its answer is there after a restart
 test('nothing is sent while what was said before cannot be read', async () => {
   const page = await openWindow(browser, app.address)
   // Without a key ring it went with the last host.
-  await page.getByRole('button', { name: '未配置 Ours 的 API Key' }).click()
+  await page.getByRole('button', { name: '请重新填写 Ours 的 API Key' }).click()
   await page.getByRole('button', { name: 'Ours' }).click()
   await page.getByLabel('API Key').fill('secret-key')
   const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })

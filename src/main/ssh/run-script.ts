@@ -4,8 +4,8 @@ import { startScript } from './start-script.ts'
 
 interface RunOptions {
   signal?: AbortSignal | undefined
-  /** Gets what it prints, piece by piece. */
-  onOutput?(text: string): void
+  /** Gets what it prints, piece by piece: a letter for each byte, since nobody knows in which encoding a file is. */
+  onOutput?(bytes: string): void
 }
 
 /** For what this application itself needs done there. Fails with what the script says about its errors, and its `exitCode`. */
@@ -15,7 +15,10 @@ export async function runScript(
   { signal, onOutput = () => undefined }: RunOptions = {},
 ): Promise<void> {
   signal?.throwIfAborted()
-  const { child, ended, end } = await startScript(server, script, { env: { LC_ALL: 'C.UTF-8' } })
+  const { child, ended, end } = await startScript(server, script, {
+    env: { LC_ALL: 'C.UTF-8' },
+    encoding: 'latin1',
+  })
   let errors = ''
   child.stdout?.on('data', onOutput)
   child.stderr?.on('data', (text: string) => {

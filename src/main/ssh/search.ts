@@ -1,6 +1,7 @@
 /** Searches run on the server: only what they find comes over the line. They answer what those of this machine do. */
 import { posix } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
+import { decodeText } from '#shared/decode-text.ts'
 import { type PathFilter, readPathList, readPathPattern, splitPathPattern } from '#shared/path-pattern.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { GlobAnswer, GrepAnswer } from '#shared/services/file-operations.ts'
@@ -95,16 +96,19 @@ export async function grepFiles(
         xargs -0 grep -HnIis $null -E -e ${quoteForShell(widenExpression(checked.expression))} /dev/null | cut -b 1-${LONGEST_LINE}`,
       separator: '\n',
       signal,
-      take(row) {
-        const name = row.slice(3)
-        if (row.startsWith(PASSED_OVER) && isMissed(name, filter)) rest.notSearched.push(name)
-        if (row.startsWith(TOO_LARGE) && filter.accepts(name)) rest.tooLarge.push(name)
+      take(row, bytes) {
+        const told = row.slice(3)
+        if (row.startsWith(PASSED_OVER) && isMissed(told, filter)) rest.notSearched.push(told)
+        if (row.startsWith(TOO_LARGE) && filter.accepts(told)) rest.tooLarge.push(told)
         // A server may print millions of other rows, and each of these looks takes its time.
         if (!row.startsWith('./')) return !lines.isEnough
         const [, file, line, text = ''] =
-          row.match(/^\.\/([^\0]*)\0(\d+):(.*)$/s) ?? row.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
-        const isCut = Buffer.byteLength(row) >= LONGEST_LINE
-        if (file && filter.accepts(file)) lines.look({ file, line: Number(line), text, isCut })
+          bytes.match(/^\.\/([^\0]*)\0(\d+):(.*)$/s) ?? bytes.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
+        const name = file && toText(file)
+        const isCut = bytes.length >= LONGEST_LINE
+        if (name && filter.accepts(name)) {
+          lines.look({ file: name, line: Number(line), text: readLine(text), isCut })
+        }
         return !lines.isEnough
       },
     })
@@ -155,6 +159,18 @@ const inOrder = (folders: string[]) =>
     .sort()
     .map((path) => path.replaceAll('\0', '/'))
 
+const toText = (bytes: string) => Buffer.from(bytes, 'latin1').toString()
+
+/** It may be from before Unicode, and may end within a sign. */
+function readLine(bytes: string): string {
+  const line = Uint8Array.from(Buffer.from(bytes, 'latin1'))
+  try {
+    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(line, { stream: true })
+  } catch {
+    return decodeText(line.buffer)?.text ?? toText(bytes)
+  }
+}
+
 const isMissed = (folder: string, filter: PathFilter) =>
   !VERSION_CONTROL.has(posix.basename(folder)) && filter.mayHold(folder)
 
@@ -179,7 +195,7 @@ interface Search {
   separator: string
   signal: AbortSignal
   /** Answers whether the search goes on. */
-  take(found: string): boolean
+  take(found: string, bytes: string): boolean
 }
 
 /** Runs the script in a folder and takes each thing that it finds, until that is enough or the time is over. */
@@ -206,7 +222,7 @@ async function searchFor(
           const parts = waiting.split(separator)
           waiting = parts.pop() ?? ''
           for (const part of parts) {
-            if (!enough.signal.aborted && !take(part)) enough.abort()
+            if (!enough.signal.aborted && !take(toText(part), part)) enough.abort()
           }
         },
       },

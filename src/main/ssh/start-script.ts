@@ -15,6 +15,8 @@ import type { Server } from './server.ts'
 interface ScriptOptions {
   cwd?: string | undefined
   env?: Record<string, string>
+  /** Of what it prints. */
+  encoding?: BufferEncoding
 }
 
 const SHELL = `exec /bin/sh -c 'eval "$(cat)"'`
@@ -32,13 +34,13 @@ const MOST_LAST_OUTPUT_MS = 5000
 export async function startScript(
   server: Server,
   script: string,
-  { cwd, env = {} }: ScriptOptions = {},
+  { cwd, env = {}, encoding }: ScriptOptions = {},
 ): Promise<StartedCommand<FollowedProcess>> {
   // At the first level below an SSH server, bash reads what is meant for terminals, greetings included.
   const { mark, env: marked } = markCommand({ ...env, SHLVL: '1' })
   const channel = await server.startCommand(SHELL)
   const leader = Promise.withResolvers<string>()
-  const stdout = channel.pipe(new TextOutput(leader.resolve))
+  const stdout = channel.pipe(new TextOutput(leader.resolve, encoding))
   const stderr = channel.stderr.pipe(new TextOutput())
   const child = { stdout, stderr, exitCode: null, signalCode: null }
   // Without a code when the line was lost.
@@ -88,13 +90,13 @@ class TextOutput extends Transform {
   readonly #endUnbegun: (words: string) => void
   #greeting: Buffer | undefined = Buffer.alloc(0)
 
-  constructor(onBegin: (leader: string) => void = () => undefined) {
+  constructor(onBegin: (leader: string) => void = () => undefined, encoding: BufferEncoding = 'utf8') {
     super()
     const { promise, resolve } = Promise.withResolvers<string>()
     this.unbegun = promise
     this.#endUnbegun = resolve
     this.#onBegin = onBegin
-    this.setEncoding('utf8')
+    this.setEncoding(encoding)
   }
 
   override _transform(piece: Buffer, _encoding: string, done: TransformCallback): void {
