@@ -276,6 +276,8 @@ test('the last message can be worded differently by keyboard alone', async () =>
   }
   await messages().getByText('And the folder? Please. Now.').waitFor()
   await messages().getByText('Thanks').waitFor({ state: 'detached' })
+  // Where one goes on: the focus on an earlier message would lead away from the answer.
+  await composerOf(page).and(page.locator(':focus')).waitFor()
 })
 
 test('the entries of a numbered list stand as close in a conversation as those of any other', async () => {

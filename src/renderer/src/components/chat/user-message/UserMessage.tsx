@@ -13,6 +13,7 @@ import { Button } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { confirm } from '../../ui/confirm.ts'
 import { MessageFrame } from '../../ui/MessageFrame.tsx'
+import { focusComposer } from '../composer/composer-field.ts'
 import { MessageTime } from '../transcript/MessageTime.tsx'
 import { MessageEditor } from './MessageEditor.tsx'
 import { MessagePictures } from './MessagePictures.tsx'
@@ -54,8 +55,11 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
       const question = { title: t('userMessage.replaceLater'), description: t('userMessage.laterGoToo') }
       if (!(await confirm(question))) return
     }
-    closeEditor()
-    if (isChanged) void editAndResend(next, id)
+    if (!isChanged) return closeEditor()
+    setEdited(undefined)
+    // The message is another one from now on. Left alone, the focus would go to the one before, and the reader with it.
+    focusComposer()
+    void editAndResend(next, id)
   }
   return (
     <MessageFrame
