@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { encodeText } from '#shared/encode-text.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
@@ -143,6 +144,16 @@ test('what goes on in the background says how it began, and where it can be read
   const detached = 'nohup sh -c "sleep 0.1; echo up" > started 2>&1 &'
   expect(await run('Bash', { command: detached })).toMatchObject({ exitCode: 0 })
   await expect.poll(() => readFile(join(server.session.workingFolder, 'started'), 'utf8')).toBe('up\n')
+})
+
+test('a Chinese text from before Unicode is changed as what it is', async () => {
+  const encode = (text: string) => Buffer.from(encodeText(text, 'gb18030') ?? [])
+  const path = join(server.session.workingFolder, 'old.txt')
+  await writeFile(path, encode('标题\n'))
+  expect(await run('Read', { file_path: 'old.txt' })).toBe('标题\n')
+  const edit = { file_path: 'old.txt', old_string: '标题', new_string: '备注' }
+  expect(await run('Edit', edit)).toEqual({ success: true })
+  expect(await readFile(path)).toEqual(encode('备注\n'))
 })
 
 test('a connection that leads to another server is followed to the home folder there', async () => {
