@@ -76,9 +76,12 @@ test('every text that a job has written can be opened, whatever came in between'
     const name = JSON.stringify(body).match(/Chore (\w+)/)?.[1]
     if (name === 'refused')
       return [{ status: 401, body: { error: { message: 'Incorrect API key provided' } } }]
-    if (!name || ['killed', 'reloaded'].includes(name)) return [{ text: 'Half of it' }, { wait: 'forever' }]
+    const isCutOff = name === 'killed' || name === 'reloaded'
+    const hasBegun = JSON.stringify(body).includes(`The ${name} of hour`)
+    if (!name || (isCutOff && hasBegun)) return [{ text: 'Half of it' }, { wait: 'forever' }]
     written.push(`The ${name} of hour ${passed} is done.`)
-    return [{ text: written.at(-1) ?? '' }]
+    const text = { text: written.at(-1) ?? '' }
+    return isCutOff ? [text, { tool: 'Glob', input: { pattern: '*' } }] : [text]
   }
   model.setScript(answer)
   const open = async () => {
@@ -141,16 +144,13 @@ test('every text that a job has written can be opened, whatever came in between'
   await open()
   await notice('Chore away').waitFor()
 
-  const asked = model.requests.length
-  await workUntil(100.1, 'mail', 'backup', 'quiet')
-  await expect.poll(() => JSON.stringify(model.requests.slice(asked))).toContain('Chore killed')
+  await workUntil(100.1, 'mail', 'backup', 'quiet', 'killed')
   await crash()
-  await notice('Chore killed').waitFor()
-  await workUntil(124.1, 'mail')
-  await expect.poll(() => JSON.stringify(model.requests.slice(asked))).toContain('Chore reloaded')
+  await notice('The killed of').waitFor()
+  await workUntil(124.1, 'mail', 'reloaded')
   await whenStored()
   await window.page.reload()
-  await notice('Chore reloaded').waitFor()
+  await notice('The reloaded of').waitFor()
   await workUntil(150.1, 'mail', 'backup', 'late')
   await notice('The late of').waitFor()
 
@@ -159,7 +159,10 @@ test('every text that a job has written can be opened, whatever came in between'
   const panel = window.page.getByRole('complementary', { name: 'Work of the agent' })
   await panel.getByText('Runs', { exact: true }).click()
   for (const text of written.filter((text) => !seen.includes(text))) {
-    const run = panel.getByRole('article').filter({ hasText: text })
+    // Of one that was cut off, a closed card says only that.
+    const cutOff = /killed|reloaded/.exec(text)?.[0]
+    const told = cutOff ? { has: window.page.getByText(cutOff, { exact: true }) } : { hasText: text }
+    const run = panel.getByRole('article').filter(told)
     // Beside them lie the notices of all that nobody has read yet.
     await run.getByRole('button').first().press('Enter')
     await run.getByRole('button', { name: 'Whole text' }).press('Enter')

@@ -184,6 +184,17 @@ export function putRun(record: StoredRun): void {
   )
 }
 
+export function findRun(id: string): StoredRun | undefined {
+  const row = findOne<object>('SELECT * FROM cron_runs WHERE id = ?', id)
+  return row ? (toRecord(resultColumns, row) as StoredRun) : undefined
+}
+
+/** Once it is over, its end says all. */
+export function keepOutput(runId: string, output: string): void {
+  const change = 'UPDATE cron_runs SET output = ?, output_summary = substr(?, -2000)'
+  run(`${change} WHERE id = ? AND status = 'running'`, output, output, runId)
+}
+
 /** The whole text of a run is kept where it says more than its summary. */
 export function findOutput(runId: string): string | undefined {
   const row = findOne<{ output: string | null }>(

@@ -109,6 +109,11 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
       return survivingDamage(() => store.listRuns(most, jobId, sessionId))
     }, tell),
 
+    keepOutput: answering(async ({ runId, output }) => {
+      await storeChange(() => store.keepOutput(runId, output))
+      return { success: true as const }
+    }, tell),
+
     async markFinished({ jobId, runId, ...end }) {
       if (!jobId) return { success: true }
       const { startedAt = Date.now(), status = 'success', toolCallCount = 0 } = end

@@ -211,7 +211,8 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
           const end = { status: 'aborted' as const, finishedAt: Date.now(), error: CUT_OFF }
           // Nobody would miss the only run of a job that says nothing.
           const result = isLast ? { result: 'unread' as const } : {}
-          await finish(jobId, { id: runId, jobId, startedAt, toolCallCount: 0, ...end, ...result })
+          const begun = store.findRun(runId) ?? { id: runId, jobId, startedAt, toolCallCount: 0 }
+          await finish(jobId, { ...begun, ...end, ...result })
         }
       }
       return store.listResults().flatMap(({ output, notice, result, ...run }) => {
@@ -243,9 +244,9 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
 }
 
 /** Of a one-time job whose time passed before this start: it was cut off, or never began. */
-function findOnlyRun({ id: jobId, at = 0, lastFiredAt = 0 }: StoredJob): CronRun {
+function findOnlyRun({ id: jobId, at = 0, lastFiredAt = 0 }: StoredJob): store.StoredRun {
   const [latest] = store.listRuns(1, jobId)
-  if (latest && lastFiredAt >= at && latest.error === CUT_OFF) return latest
+  if (latest && lastFiredAt >= at && latest.error === CUT_OFF) return store.findRun(latest.id) ?? latest
   const error = lastFiredAt >= at ? CUT_OFF : MISSED
   return { id: `run-${nanoid(8)}`, jobId, startedAt: at, status: 'aborted', toolCallCount: 0, error }
 }

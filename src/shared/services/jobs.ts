@@ -27,6 +27,8 @@ export interface CronScheduler {
     __create?: boolean
     runId?: string
   }): OrFailed<CronRun[]>
+  /** What the agent of a run has written so far, which stays should the run be cut off. */
+  keepOutput(args: { runId: string; output: string }): Done | Failed
   /** The run is over, and the job may run again. */
   markFinished(args: { jobId: string } & Partial<FinishedRun>): Done
   /**

@@ -8,6 +8,7 @@ import { texts } from '../../locales/texts.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
+import type { AgentEvent } from '../agent/types.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
 import { describeVisitorTask } from '../bots/describe-visitors.ts'
 import { selectBotTools, selectForChat } from '../bots/offered-tools.ts'
@@ -62,6 +63,7 @@ export async function workOnJob(
   if (context.bot && place.workingFolder)
     await ipcClient.invoke('FsService.makeDir', { path: place.workingFolder })
   addLogLine(jobId, 'start', job.name || job.prompt)
+  const [follow, keep] = [followRun(jobId), keepOutput(runId)]
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
     messages: [await describeJob(job, agentId, place.workingFolder, channel)],
     config: {
@@ -76,7 +78,10 @@ export async function workOnJob(
       ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState, deliversTo: channel },
     },
     approve,
-    hear: followRun(jobId),
+    hear(event) {
+      follow(event)
+      keep(event)
+    },
   })
   // It has only thought, or not even that.
   const isEmpty = reason === 'completed' && !output && !toolCalls.length
@@ -118,6 +123,23 @@ async function noteBeginning(jobId: string, runId: string): Promise<void> {
   await ipcClient
     .invoke('CronScheduler.listRuns', { __create: true, jobId, runId })
     .catch((error) => console.error('[CronAgent] The beginning of a run could not be stored:', error))
+}
+
+/** The machine may go down in the middle of the work: what was written until then stays. */
+function keepOutput(runId: string): (event: AgentEvent) => void {
+  let output = ''
+  let kept = ''
+  return (event) => {
+    if (event.type === 'text_delta') output += event.text
+    // The next attempt says it again.
+    else if (event.type === 'attempt_failed') output = kept
+    else if (event.type === 'message_end' && output !== kept) {
+      kept = output
+      ipcClient
+        .invoke('CronScheduler.keepOutput', { runId, output })
+        .catch((error) => console.warn('[CronAgent] A text is not stored before the end of its run:', error))
+    }
+  }
 }
 
 function selectTools(
