@@ -22,6 +22,8 @@ interface Field {
   /** Where it stands in the text of its row, with its quotes. */
   start: number
   end: number
+  /** Its quotes go on to the end of the text. */
+  isOpen: boolean
 }
 
 const QUOTE = 34
@@ -37,6 +39,7 @@ export function parseCSV(text: string, isTabbed = false): DelimitedText {
   let rowStart = -1
   let rowFields = 0
   let lineStart = begin
+  let fieldStart = begin
   let fieldCount = 1
   let hasContent = false
   const endLine = (next: number) => {
@@ -46,18 +49,20 @@ export function parseCSV(text: string, isTabbed = false): DelimitedText {
       rowStart = lineStart
       rowFields = fieldCount
     }
-    lineStart = next
+    lineStart = fieldStart = next
     fieldCount = 1
     hasContent = false
   }
   for (let at = begin; at < text.length; at++) {
     const character = text.charCodeAt(at)
     if (character === QUOTE) {
-      const closing = findClosingQuote(text, at + 1)
-      hasContent ||= closing > at + 1
+      const closing = findClosingQuote(text, at, fieldStart)
+      hasContent ||= closing !== at + 1
       at = closing
-    } else if (character === parting) fieldCount++
-    else if (character === LINE_FEED || character === CARRIAGE_RETURN) {
+    } else if (character === parting) {
+      fieldCount++
+      fieldStart = at + 1
+    } else if (character === LINE_FEED || character === CARRIAGE_RETURN) {
       if (character === CARRIAGE_RETURN && text.charCodeAt(at + 1) === LINE_FEED) at++
       endLine(at + 1)
     } else hasContent = true
@@ -85,22 +90,25 @@ export function readFields(row: TextRow, separator: string): Field[] {
   let value = ''
   let start = 0
   let plainFrom = 0
+  let isOpen = false
   let at = 0
   for (; at < text.length; at++) {
     const character = text.charCodeAt(at)
     if (character === QUOTE) {
-      const closing = findClosingQuote(text, at + 1)
+      const closing = findClosingQuote(text, at, start)
+      if (closing === at) continue
+      isOpen = closing === text.length
       value += text.slice(plainFrom, at) + text.slice(at + 1, closing).replaceAll('""', '"')
       at = closing
       plainFrom = Math.min(closing + 1, text.length)
     } else if (character === parting) {
-      fields.push({ value: value + text.slice(plainFrom, at), start, end: at })
+      fields.push({ value: value + text.slice(plainFrom, at), start, end: at, isOpen })
       value = ''
       start = plainFrom = at + 1
     } else if (character === LINE_FEED || character === CARRIAGE_RETURN) break
   }
   const end = Math.min(at, text.length)
-  fields.push({ value: value + text.slice(plainFrom, end), start, end })
+  fields.push({ value: value + text.slice(plainFrom, end), start, end, isOpen })
   return fields
 }
 
@@ -119,7 +127,7 @@ export function setField(row: TextRow, column: number, value: string, separator:
   const { start, end } = field ?? { start: last?.end ?? 0, end: last?.end ?? 0 }
   const missing = Math.max(0, column + 1 - fields.length)
   // A quote that nobody has closed would take what is added for its own.
-  const closing = missing && isOpen(row) ? '"' : ''
+  const closing = missing && last?.isOpen ? '"' : ''
   const text =
     row.text.slice(0, start) +
     closing +
@@ -138,20 +146,20 @@ export function appendRow(
 ) {
   const row = { text: separator.repeat(fieldCount - 1), fieldCount }
   if (!before) return [row]
-  if (/[\r\n]$/.test(before.text) && !isOpen(before)) return [before, { ...row, text: row.text + lineBreak }]
-  return [{ ...before, text: before.text + (isOpen(before) ? '"' : '') + lineBreak }, row]
+  const isOpen = readFields(before, separator).at(-1)?.isOpen
+  if (/[\r\n]$/.test(before.text) && !isOpen) return [before, { ...row, text: row.text + lineBreak }]
+  return [{ ...before, text: before.text + (isOpen ? '"' : '') + lineBreak }, row]
 }
 
-const isOpen = ({ text }: TextRow) => text.split('"').length % 2 === 0
-
 /** The blank lines behind a row that goes. */
-export const blankLinesBehind = (row: TextRow) => behindFields(row).replace(LINE_BREAK, '')
+export const blankLinesBehind = (row: TextRow, separator: string) =>
+  behindFields(row, separator).replace(LINE_BREAK, '')
 
 /** As the first row ends. */
-export const lineBreakOf = ({ rows: [first] }: DelimitedText) =>
-  (first && LINE_BREAK.exec(behindFields(first))?.[0]) ?? '\n'
+export const lineBreakOf = ({ rows: [first], separator }: DelimitedText) =>
+  (first && LINE_BREAK.exec(behindFields(first, separator))?.[0]) ?? '\n'
 
 const LINE_BREAK = /^(?:\r\n|\r|\n)/
 
-/** A row is one field when nothing parts it. */
-const behindFields = (row: TextRow) => row.text.slice(readFields(row, '')[0]?.end)
+const behindFields = (row: TextRow, separator: string) =>
+  row.text.slice(readFields(row, separator).at(-1)?.end)

@@ -32,19 +32,30 @@ function countAlike(counts: (number | undefined)[]): number {
 function countSigns(text: string): Map<string, number>[] {
   const rows = [new Map<string, number>()]
   const pattern = /["\t;,\r\n]/g
+  let start = 0
   for (let found = pattern.exec(text); found && rows.length <= MOST_ROWS; found = pattern.exec(text)) {
     const [sign] = found
     const row = rows.at(-1)
-    if (sign === '"') pattern.lastIndex = findClosingQuote(text, found.index + 1) + 1
-    else if (SEPARATORS.includes(sign)) row?.set(sign, (row.get(sign) ?? 0) + 1)
+    if (sign === '"') {
+      pattern.lastIndex = findClosingQuote(text, found.index, start) + 1
+      continue
+    }
+    start = pattern.lastIndex
+    if (SEPARATORS.includes(sign)) row?.set(sign, (row.get(sign) ?? 0) + 1)
     else rows.push(new Map())
   }
   return rows
 }
 
-/** The end of the text when there is none. */
-export function findClosingQuote(text: string, from: number): number {
-  let at = text.indexOf('"', from)
+/**
+ * For the quote at `open` in the field that begins at `start`; the end of the text when there is none. A sign of inches
+ * (`TV 55" black`) is answered itself: it would otherwise take all rows up to the next quote for its own.
+ */
+export function findClosingQuote(text: string, open: number, start: number): number {
+  let at = text.indexOf('"', open + 1)
   while (at >= 0 && text.charAt(at + 1) === '"') at = text.indexOf('"', at + 2)
-  return at < 0 ? text.length : at
+  const closing = at < 0 ? text.length : at
+  const isInside = open > start && text.slice(start, open).trim() !== ''
+  const isPlain = isInside && (/\d/.test(text.charAt(open - 1)) || /[\r\n]/.test(text.slice(open, closing)))
+  return isPlain ? open : closing
 }

@@ -48,6 +48,15 @@ test.each([
   ['quotes hold separators and line breaks', '"a,b\tc\r\nd",e', [['a,b\tc\r\nd', 'e']]],
   ['two quotes are one', '"say ""hi""",""""', [['say "hi"', '"']]],
   ['a quote may start inside a field', ' a"b,c"d ,x', [[' ab,cd ', 'x']]],
+  [
+    'a sign of inches is no quote',
+    'TV 55" black;3\r\nTV 65", 75";4\nhalf 5" ;"x;y"\n',
+    [
+      ['TV 55" black', '3'],
+      ['TV 65", 75"', '4'],
+      ['half 5" ', 'x;y'],
+    ],
+  ],
   ['a quote that is never closed goes on to the end', 'a\n"b,c\nd', [['a'], ['b,c\nd']]],
   ['a byte-order mark is no part of the first field', '\ufeffa,b', [['a', 'b']]],
   ['nothing', '', []],
@@ -77,6 +86,12 @@ test.each([
   ['an unchanged one keeps its quotes', '"a",b', [set(0, 0, 'a')], '"a",b'],
   ['a short row grows as far as the cell', 'a\tb\tc\nd\ne\n', [set(1, 2, 'x')], 'a\tb\tc\nd\t\tx\ne\n'],
   ['a short row may end in an open quote', 'a,b\n"c', [set(1, 1, 'x')], 'a,b\n"c",x'],
+  [
+    'rows with a sign of inches are changed, left and added one by one',
+    'TV 5"\t1\nTV 6"\t2\nTV 7"\t3\n',
+    [remove(1), set(0, 0, 'TV 8"'), add, set(2, 1, 'x')],
+    '"TV 8"""\t1\nTV 7"\t3\n\tx\n',
+  ],
   [
     'a new row is written as the others are',
     'a\tb\r\nc\td\r\n',

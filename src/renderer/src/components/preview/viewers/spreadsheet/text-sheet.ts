@@ -54,10 +54,10 @@ export function addRow(sheet: TextSheet): TextSheet {
 
 /** The only row stays. */
 export function deleteRow(sheet: TextSheet, row: number): TextSheet {
-  const { rows, head } = sheet.content
+  const { rows, head, separator } = sheet.content
   const gone = rows[row]
   if (!gone || rows.length === 1) return sheet
-  const blank = blankLinesBehind(gone)
+  const blank = blankLinesBehind(gone, separator)
   const previous = rows[row - 1]
   if (!previous) {
     return record(sheet, { row, before: [gone], after: [], heads: { before: head, after: head + blank } })
