@@ -62,6 +62,24 @@ test('a CSV from another country keeps its semicolons and its encoding', async (
   await expect.poll(() => readFile(inFolder('preise.csv'), 'latin1')).toBe('Name;Preis\r\nKäse;4,20\r\n')
 })
 
+test('what is typed belongs to its row, also when another program moves or deletes it meanwhile', async () => {
+  await open('stock.csv', 'name,count\ntea,2\ncake,4\n')
+  await type(1, 1, '3', '')
+  await writeFile(inFolder('stock.csv'), 'name,count\npie,8\ntea,2\ncake,4\n')
+  await panel().getByText('4×2').waitFor()
+  await work.page.keyboard.press('Control+s')
+  const changed = 'name,count\npie,8\ntea,3\ncake,4\n'
+  await expect.poll(() => readFile(inFolder('stock.csv'), 'utf8')).toBe(changed)
+
+  await type(2, 1, '5 boxes', '')
+  await writeFile(inFolder('stock.csv'), 'name,count\npie,8\ncake,4\n')
+  await panel().getByText('3×2').waitFor()
+  await work.page.keyboard.press('Enter')
+  await work.page.getByText('5 boxes').waitFor()
+  await cell(2, 1).getByText('4', { exact: true }).waitFor()
+  expect(await panel().getByText('modified').count()).toBe(0)
+})
+
 test('a workbook keeps the edits of each sheet until they are saved', async () => {
   await open('sales.xlsx', await makeWorkbook())
   await type(1, 1, '99', '')

@@ -5,6 +5,7 @@ export const spreadsheet = {
   redo: 'Redo',
   row: 'Row',
   deleteRow: 'Delete row',
+  rowGone: 'What you typed was not put in: its row is no longer in the file.',
   search: 'Search',
   searchPlaceholder: 'Search...',
   saving: 'Saving...',

@@ -6,6 +6,7 @@ export const spreadsheet: typeof en.spreadsheet = {
   redo: '重做',
   row: '行',
   deleteRow: '删除行',
+  rowGone: '输入的内容未写入：该行已不在文件中。',
   search: '搜索',
   searchPlaceholder: '搜索…',
   saving: '保存中…',

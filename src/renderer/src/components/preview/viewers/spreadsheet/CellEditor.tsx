@@ -19,6 +19,7 @@ export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const isOver = useRef(false)
   const save = useRef(onSave)
+  save.current = onSave
 
   // A field that vanishes, as with a change of the conversation by a shortcut, is left without a word.
   useLayoutEffect(() => {

@@ -12,10 +12,18 @@ import { useTranslation } from 'react-i18next'
 import { isRedoKey, isSubmitKey, isUndoKey } from '../../../ui/typing-keys.ts'
 import type { Step } from './CellEditor.tsx'
 import { placeColumns } from './column-widths.ts'
-import { columnName, type Grid } from './grid.ts'
+import { columnName, findRowAgain, type Grid } from './grid.ts'
 import { isTyping, moveByKey, type Place } from './grid-keys.ts'
+import { refuseCell } from './refuse-cell.ts'
 import { type SheetChanges, SheetRow } from './SheetRow.tsx'
 import { ROW_HEIGHT, useCellsInSight } from './use-cells-in-sight.ts'
+
+interface EditedCell extends Place {
+  /** In which it stands there. */
+  grid: Grid
+  /** Somebody else has taken its row out of the file meanwhile. */
+  isGone?: boolean
+}
 
 interface SheetGridProps {
   grid: Grid
@@ -33,11 +41,16 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
   const area = useRef<HTMLDivElement>(null)
   const table = useRef<HTMLTableElement>(null)
   const id = useId()
-  const [edited, setEdited] = useState<Place>()
+  const [edited, setEdited] = useState<EditedCell>()
   const [chosen, setChosen] = useState<Place>({ row: 0, column: 0 })
   // Columns do not move while the user types in them, only when there are more or fewer.
   const [edges, setEdges] = useState(() => placeColumns(grid))
   if (edges.length !== grid.columnCount + 1) setEdges(placeColumns(grid))
+  // The file was read again while the user types: another row may stand there now.
+  if (edited && edited.grid !== grid) {
+    const row = findRowAgain(edited.grid, edited.row, grid)
+    setEdited(row === undefined ? { ...edited, grid, isGone: true } : { ...edited, grid, row })
+  }
   const { look, reveal, countPageRows, rows, columns } = useCellsInSight(area, grid.rowCount, edges)
   /** A row that leaves at one edge comes back at the other with new texts, in the same place of the document. */
   const placeOf = (row: number) => row % rows.length
@@ -89,7 +102,7 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
       if (!isTyping(event)) event.preventDefault()
       reveal(current.row, current.column)
       // Before the key has its effect: a letter then takes the place of the text, which is selected.
-      flushSync(() => setEdited(current))
+      flushSync(() => setEdited({ ...current, grid }))
     }
   }
   const comeByKey = ({ target, currentTarget }: FocusEvent) => {
@@ -106,7 +119,7 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
   }
   const edit = ({ target }: MouseEvent) => {
     const place = findPlace(target)
-    if (changes && place && place.column < columnCount) setEdited(place)
+    if (changes && place && place.column < columnCount) setEdited({ ...place, grid })
   }
   return (
     <div
@@ -169,7 +182,7 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
               search={search}
               edited={edited?.row === row ? { column: edited.column, onEnd: endEdit } : undefined}
               current={current.row === row ? { column: current.column, id: currentId } : undefined}
-              changes={changes}
+              changes={changes && edited?.isGone ? { ...changes, setCell: refuseCell } : changes}
               deleteLabel={deleteLabel}
             />
           ))}

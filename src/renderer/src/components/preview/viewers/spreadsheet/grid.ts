@@ -9,6 +9,24 @@ export interface Grid {
   entry(row: number, column: number): string
 }
 
+/**
+ * Where a row stands after somebody else has changed the file: the nearest with the same cells, or the same place if rows
+ * and columns are as many as before. Nothing when it may be gone.
+ */
+export function findRowAgain(before: Grid, row: number, now: Grid): number | undefined {
+  const { rowCount, columnCount } = now
+  const cells = Array.from({ length: Math.max(before.columnCount, columnCount) }, (_, column) =>
+    before.entry(row, column),
+  )
+  const isIt = (place: number) =>
+    place >= 0 && place < rowCount && cells.every((text, column) => now.entry(place, column) === text)
+  for (let far = 0; far <= Math.max(row, rowCount - row); far++) {
+    if (isIt(row + far)) return row + far
+    if (isIt(row - far)) return row - far
+  }
+  return rowCount === before.rowCount && columnCount === before.columnCount ? row : undefined
+}
+
 const LETTERS = 26
 
 /** A to Z, then A1 to Z1, A2 to Z2 and so on. */

@@ -12,6 +12,8 @@ import {
   setCell,
   undo,
 } from './edited-sheet.ts'
+import { findRowAgain } from './grid.ts'
+import { refuseCell } from './refuse-cell.ts'
 import { askWorkbook, type OpenedWorkbook } from './workbook/workbook-request.ts'
 
 /** The file as it was read, and its sheets as far as somebody has looked at them. */
@@ -101,9 +103,17 @@ export function useWorkbook({
       // Another sheet may be on its way, and would not come back with the viewer.
       report.current({ state: { ...changed, active }, build: () => buildFile(changed) })
     }
+    const shownGrid = () => latest.current?.sheets[active]?.grid
     return {
-      setCell: (row: number, column: number, text: string) =>
-        change((sheet) => setCell(sheet, row, column, text)),
+      setCell(row: number, column: number, text: string) {
+        const shown = shownGrid()
+        change((sheet) => {
+          const place = shown && shown !== sheet.grid ? findRowAgain(shown, row, sheet.grid) : row
+          if (place !== undefined) return setCell(sheet, place, column, text)
+          refuseCell(row, column, text)
+          return sheet
+        })
+      },
       deleteRow: (row: number) => change((sheet) => deleteRow(sheet, row)),
       addRow: () => change(addRow),
       undo: () => change(undo),
