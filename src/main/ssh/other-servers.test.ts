@@ -90,6 +90,7 @@ test.each([
   await mkdir(here('项目/private/deep'), { recursive: true })
   await writeFile(here('项目/private/deep/two\nlines'), randomBytes(2_000_000))
   await writeFile(here('项目/运行.sh'), 'echo', { mode: 0o750 })
+  for (const name of ['a:b', 'back\\slash']) await writeFile(here('项目', name), name)
   await symlink('运行.sh', here('项目/link'))
   await chmod(here('项目/private'), 0o700)
   await chmod(here('项目'), 0o710)

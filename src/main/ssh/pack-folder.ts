@@ -17,7 +17,10 @@ interface PackOptions {
 export interface PackedFolder {
   /** How many files and folders are in the archive. */
   count: number
-  /** What is large and cannot be made smaller: it goes by itself, since to pack and unpack it takes longer than to send it. */
+  /**
+   * What is large and cannot be made smaller goes by itself, since to pack and unpack it takes longer than to send it. So
+   * does what no archive can name.
+   */
   apart: LargeFile[]
   /** Those that their owner may not change, by their names. They are packed open, or nothing could be put into them. */
   closed: { name: string; mode: number }[]
@@ -56,18 +59,21 @@ export async function packFolder(
   const packed: PackedFolder = { count: 0, apart: [], closed: [] }
 
   const pack = async () => {
-    const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+    const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch((error) =>
+      unlessUnnamed(error.path, error),
+    )
     for (const entry of entries) {
       either.throwIfAborted()
       const path = join(entry.parentPath, entry.name)
       const name = path.slice(join(folder, sep).length).replaceAll(sep, '/')
+      if (!entry.isFile() && name.includes('\\')) throw new Error(`No archive can hold the name of ${path}.`)
       if (entry.isDirectory()) {
         const mode = rightsOf(await stat(path))
         if ((mode & OPEN) !== OPEN) packed.closed.push({ name, mode })
-        zip.addEmptyDirectory(name, { mode: FOLDER | mode | OPEN })
+        zip.addEmptyDirectory(inArchive(name), { mode: FOLDER | mode | OPEN })
         packed.count++
       } else if (entry.isSymbolicLink()) {
-        zip.addBuffer(Buffer.from(await readlink(path)), name, { mode: LINK })
+        zip.addBuffer(Buffer.from(await readlink(path)), inArchive(name), { mode: LINK })
         packed.count++
       } else if (entry.isFile()) await packFile(zip, { path, name }, packed, either)
       onPacked(1, entries.length)
@@ -77,6 +83,17 @@ export async function packFolder(
   const written = pipeline(zip.outputStream, createWriteStream(archive, { mode: 0o600 }), { signal: either })
   await Promise.all([written.catch(fail), pack().catch(fail)])
   return packed
+}
+
+/** Else "a:b" would be taken for a place on a disk of Windows. */
+const inArchive = (name: string) => `./${name}`
+
+/** A name that is not in UTF-8, as old archives leave them, is read with other letters: nothing is found under those. */
+function unlessUnnamed(path: string, error: NodeJS.ErrnoException): never {
+  if (error.code !== 'ENOENT' || !path.includes('\ufffd')) throw error
+  throw new Error(`The name of ${path} is not in UTF-8. Rename it, and upload the folder again.`, {
+    cause: error,
+  })
 }
 
 /** Those of Windows would let nobody into a folder elsewhere, and everybody change a file. */
@@ -91,19 +108,21 @@ async function packFile(
   packed: PackedFolder,
   signal: AbortSignal,
 ): Promise<void> {
-  const file = await open(path).catch(unlessMissing)
+  const file = await open(path)
+    .catch((error) => unlessUnnamed(path, error))
+    .catch(unlessMissing)
   if (!file) return
   const found = await file.stat()
   const { mtime, size } = found
   const mode = rightsOf(found)
   // What cannot be read says so when all of it is.
   const compress = size < SAMPLE_BYTES || (await canShrink(file, size).catch(() => true))
-  if (size >= LARGE_BYTES && !compress) {
+  if ((size >= LARGE_BYTES && !compress) || name.includes('\\')) {
     packed.apart.push({ path, name, size, mode, mtime })
     return file.close()
   }
   const content = file.createReadStream({ start: 0, signal })
-  zip.addReadStream(content, name, { mode: FILE | mode, mtime, compress })
+  zip.addReadStream(content, inArchive(name), { mode: FILE | mode, mtime, compress })
   packed.count++
   // One after the other, or a large folder would need more open files than there are.
   await once(content, 'close')

@@ -114,6 +114,29 @@ test.each([
   await rm(there('tree'), { recursive: true })
 })
 
+test.each([
+  ['a name that is not in UTF-8', () => writeFile(Buffer.from(`${here('half')}/\xd6\xd0`, 'latin1'), '')],
+  ['a file for a folder', () => writeFile(here('half/z'), '')],
+  ['a folder for a file', () => mkdir(here('half/a'))],
+])('a folder that cannot be uploaded whole, having %s, replaces nothing', async (_what, addEntry) => {
+  await rm(here('half'), { recursive: true, force: true })
+  for (const [folder, content] of [
+    [here('half'), 'new'],
+    [there('half'), 'old'],
+  ] as const) {
+    await mkdir(folder, { recursive: true })
+    await writeFile(join(folder, 'file'), content)
+  }
+  await mkdir(there('half/z'), { recursive: true })
+  await writeFile(there('half/a'), 'old')
+  await addEntry()
+  expect(await upload('half', true)).toEqual({ success: true })
+  await expect.poll(stages).toContain('error')
+  expect(events.at(-1)?.message).toMatch(/not in UTF-8|in the way/)
+  expect(await readFile(there('half/file'), 'utf8')).toBe('old')
+  await rm(there('half'), { recursive: true })
+})
+
 test('a download is whole, or leaves what was there', async () => {
   await writeFile(there('big'), Buffer.alloc(SIZE, 'far'))
   await writeFile(here('copy'), 'old')

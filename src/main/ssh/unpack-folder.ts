@@ -42,6 +42,19 @@ export function unpack({ archive, apart, draft, ...place }: Arrived, packed: Pac
     exit 1`
 }
 
+/** What would stop the merging half-way, and leave a folder that is neither the old one nor the new one. */
+const findInTheWay = (from: string, to: string) => `
+    standing=$(cd ${from} && find . -exec sh -c 'for path; do
+      place=$0/\${path#./}
+      above=\${place%/*}
+      if [ -d "$path" ] && ! [ -L "$path" ]; then
+        [ -d "$place" ] && continue
+        ! [ -e "$place" ] && ! [ -L "$place" ]
+      else [ -L "$place" ] || ! [ -d "$place" ]
+      fi && { [ -w "$above" ] || ! [ -e "$above" ]; } || echo "$place"
+    done' ${to} {} + | head -n 5)
+    [ -z "$standing" ] || { printf 'Nothing was replaced. These are in the way, or their folder is closed to you:\\n%s\\n' "$standing" >&2; exit 1; }`
+
 /**
  * All at once, or into the folder that is there: file by file, each of them whole, while whatever it has beyond this one
  * stays, and the rights of its folders.
@@ -72,6 +85,7 @@ export function putInPlace(
         fi
       done
     }
+    ${isNew ? '' : findInTheWay(from, to)}
     ${folders.map(({ path, isOld }) => `[ -e ${path} ] && ${isOld}=1`).join('\n')}
     if ! [ -e ${to} ]; then mv ${from} ${to} || exit
     ${isNew ? `else echo ${quoteForShell(`${target} exists already.`)} >&2; exit 1` : `else merge ${from} ${to}`}
