@@ -1,4 +1,5 @@
 /** The private key that the user has chosen, and what is wrong with a file that holds none. */
+import { createPrivateKey } from 'node:crypto'
 import { homedir } from 'node:os'
 import ssh2 from 'ssh2'
 import { errorMessage } from '#shared/error-message.ts'
@@ -34,7 +35,7 @@ export async function readPrivateKey({
   }
   const isLocked = isEncrypted(text)
   const passphrase = isLocked ? (await readSecrets()).passphrase : ''
-  const key = ssh2.utils.parseKey(content, passphrase || undefined)
+  const key = ssh2.utils.parseKey(toKnownForm(content, text, passphrase), passphrase || undefined)
   if (key instanceof Error) {
     if (isLocked) {
       const wanted = passphrase ? 'another passphrase' : 'a passphrase'
@@ -49,6 +50,19 @@ export async function readPrivateKey({
     throw new ConnectionFailure('KEY_UNREADABLE', reason, { reason: 'publicKey', path })
   }
   return key
+}
+
+/** One that OpenSSL has written: `ssh` reads it, and the client here does once it has its older form. */
+function toKnownForm(content: Buffer, text: string, passphrase: string | undefined): Buffer | string {
+  if (!/BEGIN (ENCRYPTED )?PRIVATE KEY/.test(text)) return content
+  try {
+    const key = createPrivateKey({ key: content, passphrase })
+    const type = key.asymmetricKeyType === 'ec' ? 'sec1' : 'pkcs1'
+    return key.export({ type, format: 'pem' })
+  } catch {
+    // Whoever reads it then says what is wrong with it.
+    return content
+  }
 }
 
 /** In each of the forms that keys have. */

@@ -178,6 +178,13 @@ test('what cannot be connected says why', async () => {
     keepAliveInterval: 9_999_999,
   })
   expect(await testIt('odd')).toEqual({ success: true })
+  // As OpenSSL writes keys.
+  for (const [type, passphrase] of Object.entries({ rsa: 'right', ecdsa: '' })) {
+    const path = `${key}-${type}`
+    execFileSync('ssh-keygen', ['-q', '-t', type, '-m', 'PKCS8', '-N', passphrase, '-f', path])
+    await app.invoke('SshService.updateConnection', { id: 'odd', privateKeyPath: path, passphrase })
+    expect(await testIt('odd')).toEqual({ success: true })
+  }
   expect(await testIt('none')).toMatchObject({ code: 'NO_CONNECTION' })
 })
 
