@@ -65,7 +65,7 @@ export function putInPlace(
   isNew: boolean,
   rights: PackedFolder['closed'],
 ): string {
-  const [from, to] = [draft, target].map(quoteForShell)
+  const [from, to] = [quoteForShell(draft), quoteForShell(target)]
   const folders = rights.map(({ name, mode }, index) => ({
     path: quoteForShell(posix.join(target, name)),
     mode: mode.toString(8),
