@@ -2,7 +2,7 @@
 import type { TokenUsage } from './messages.ts'
 import type { AnswerReader } from './model-request.ts'
 import type { StreamEvent } from './provider.ts'
-import type { ServerSentEvent } from './server-sent-events.ts'
+import { AFTERWORD_MS, type ServerSentEvent, untilSilent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
 import { createCallReader } from './tool-calls.ts'
 import { countsAboveZero, type JsonObject, objectOf, parseObject, readError, textOf } from './wire-json.ts'
@@ -22,7 +22,10 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   let stopReason: string | undefined
   let explanation: string | undefined
 
-  for await (const { data } of events) {
+  const isWhole = () => Boolean(stopReason)
+  const longestSilence = () => (isWhole() ? AFTERWORD_MS : undefined)
+
+  for await (const { data } of untilSilent(events, longestSilence, isWhole)) {
     const event = parseObject(data) ?? {}
     switch (event.type) {
       case 'message_start':

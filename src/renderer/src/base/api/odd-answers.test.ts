@@ -1,5 +1,8 @@
 /** What the servers of one format do differently, sent as they send it. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createServer } from 'node:http'
+import { gzipSync } from 'node:zlib'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage, withoutTimes } from '#tests/support/model-page.ts'
 import type { ProviderConfig } from './provider.ts'
 
@@ -473,6 +476,48 @@ test('a server that keeps its connection behind a whole answer holds nobody up',
     end({ usage }),
   ])
   await page.model.requests.at(-1)?.hungUp
+})
+
+const whole = {
+  'openai-chat': send(delta({ content: 'So' }), delta({}, 'stop', counted)),
+  anthropic:
+    named('message_start', { message: { usage: { input_tokens: 9 } } }) +
+    named('content_block_delta', { index: 0, delta: { type: 'text_delta', text: 'So' } }) +
+    named('message_delta', { delta: { stop_reason: 'end_turn' }, usage: { output_tokens: 4 } }),
+}
+
+test.each(['openai-chat', 'anthropic'] as const)(
+  'a whole answer counts, and is not paid again, when its connection breaks behind it: %s',
+  async (type) => {
+    const raw = whole[type]
+    page.model.setScript([{ raw }, { cutAt: raw.length, how: 'break' }])
+    expect(withoutTimes(await page.ask(type, {}))).toEqual([
+      { type: 'text_delta', text: 'So' },
+      end({ usage }),
+    ])
+    // The last piece of some gateways' answers only says that it is the last.
+    const half = send(delta({ content: 'So' }, 'stop', counted))
+    page.model.setScript([{ raw: half }, { cutAt: half.length, how: 'break' }])
+    await expect(page.ask('openai-chat', {})).rejects.toThrow('broke off')
+  },
+)
+
+test('an answer that a company proxy has compressed, and one whose events have no names of their own', async () => {
+  const raw = gzipSync(whole['openai-chat'])
+  const server = createServer((_request, response) => {
+    response.writeHead(200, { 'Content-Encoding': 'gzip' }).end(raw)
+  })
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  const answer = [{ type: 'text_delta', text: 'So' }, end({ usage })]
+  expect(withoutTimes(await page.ask('openai-chat', { config: { baseUrl: address } }))).toEqual(answer)
+
+  const events = [
+    { type: 'response.output_text.delta', delta: 'So' },
+    { type: 'response.completed', response: { usage: { input_tokens: 9, output_tokens: 4 } } },
+  ]
+  page.model.setScript([{ raw: events.map((event) => `event: message\n${send(event)}`).join('') }])
+  expect(withoutTimes(await page.ask('openai-responses', {}))).toEqual(answer)
 })
 
 test("OpenAI's own servers send the usage behind the end", async () => {

@@ -2,7 +2,7 @@
 import type { TokenUsage } from './messages.ts'
 import type { AnswerReader } from './model-request.ts'
 import type { StreamEvent } from './provider.ts'
-import { type ServerSentEvent, untilSilent } from './server-sent-events.ts'
+import { AFTERWORD_MS, type ServerSentEvent, untilSilent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
 import { createCallReader } from './tool-calls.ts'
 import {
@@ -18,8 +18,6 @@ import {
   textOf,
 } from './wire-json.ts'
 
-/** Some servers keep the connection when all has been said. */
-const AFTERWORD_MS = 1000
 /** Some call every piece of an answer its last. */
 const MAY_GO_ON_MS = 15_000
 
@@ -33,11 +31,12 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   /** The last chunk had something of the answer. */
   let hasSaid = false
   const longestSilence = () => {
-    if (!stopReason || !usage) return undefined
-    return hasSaid ? MAY_GO_ON_MS : AFTERWORD_MS
+    if (!stopReason) return undefined
+    return hasSaid || !usage ? MAY_GO_ON_MS : AFTERWORD_MS
   }
+  const isWhole = () => stopReason !== undefined && !hasSaid
 
-  for await (const { data } of untilSilent(events, longestSilence)) {
+  for await (const { data } of untilSilent(events, longestSilence, isWhole)) {
     isDone = data === '[DONE]'
     if (isDone) break
     const chunk = parseObject(data)

@@ -37,7 +37,8 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
     if (!event) continue
     hasBegun = true
     const item = objectOf(event.item)
-    switch (name ?? event.type) {
+    // Some gateways call each of them "message".
+    switch (event.type ?? name) {
       case 'response.output_text.delta':
       case 'response.refusal.delta': {
         clock.sawToken()

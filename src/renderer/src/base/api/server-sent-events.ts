@@ -60,17 +60,26 @@ export function createEventReader() {
   }
 }
 
-/** Ends with the events, or when none has come for as long as is asked for each time; without a number it waits on. */
+/** Some servers keep the connection when all has been said. */
+export const AFTERWORD_MS = 1000
+
+/**
+ * Ends with the events, or when none has come for as long as is asked for each time; without a number it waits on. What
+ * happens to the connection once the answer is whole takes nothing from it, and asking again would be paid again.
+ */
 export async function* untilSilent<Item>(
   events: AsyncIterable<Item>,
   longestSilence: () => number | undefined,
+  isWhole: () => boolean,
 ): AsyncGenerator<Item, void> {
   const iterator = events[Symbol.asyncIterator]()
   try {
     while (true) {
       const next = iterator.next()
       const ms = longestSilence()
-      const result = await (ms === undefined ? next : unlessSilent(next, ms))
+      const result = await (ms === undefined ? next : unlessSilent(next, ms)).catch((error) => {
+        if (!isWhole()) throw error
+      })
       if (!result || result.done) return
       yield result.value
     }
