@@ -1,5 +1,6 @@
 /** One HTTP exchange with a server, by either of the two roads there. */
 import { withSystemCertificates } from './certificates.ts'
+import { decompress } from './decompress.ts'
 import { sendDirectly } from './direct.ts'
 import type { HttpResponse, Limits, OutgoingRequest } from './exchange.ts'
 import { sendBySystemProxy } from './system-proxy.ts'
@@ -7,4 +8,4 @@ import { sendBySystemProxy } from './system-proxy.ts'
 export const send = (request: OutgoingRequest, limits: Limits): Promise<HttpResponse> =>
   withSystemCertificates(() =>
     request.useSystemProxy ? sendBySystemProxy(request, limits) : sendDirectly(request, limits),
-  )
+  ).then(decompress)

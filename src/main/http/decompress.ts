@@ -1,0 +1,21 @@
+/** Nobody here asks for it, but some servers and company proxies compress each answer. */
+import { pipeline } from 'node:stream'
+import { constants, createBrotliDecompress, createUnzip } from 'node:zlib'
+import type { HttpResponse } from './exchange.ts'
+
+/** What has come of a stream is passed on at once, and one without its last bytes is no failure. */
+const UNZIP = { flush: constants.Z_SYNC_FLUSH, finishFlush: constants.Z_SYNC_FLUSH }
+
+const WAYS = [
+  [/^(x-)?gzip$|^deflate$/i, () => createUnzip(UNZIP)],
+  [/^br$/i, () => createBrotliDecompress()],
+] as const
+
+export function decompress(response: HttpResponse): HttpResponse {
+  const { 'content-encoding': encoding = '', 'content-length': _compressed, ...headers } = response.headers
+  const create = WAYS.find(([name]) => name.test(encoding))?.[1]
+  if (!create) return response
+  // Whoever reads the body learns of its failure there.
+  const body = pipeline(response.body, create(), () => undefined)
+  return { ...response, headers, body }
+}
