@@ -265,6 +265,26 @@ test.each(['streamable-http', 'sse'] as const)('a server that speaks %s over HTT
   }
 })
 
+test.each(['streamable-http', 'sse'] as const)(
+  '%s: new tools are seen at once, and a call ends with its server',
+  async (speaks) => {
+    const server = await startMcpHttpServer(speaks)
+    app = await startApplication()
+    await add({ transport: speaks, url: `${server.address}/mcp` })
+    await app.invoke('McpService.connectServer', 'test')
+    const changed = new Promise((resolve) => app.on('McpService.serverChanged', resolve))
+    await expect.poll(server.isHeard, SOON).toBe(true)
+    await callTool('echo', { text: 'learn' })
+    await changed
+    expect(await app.invoke('McpService.getTools', 'test')).toMatchObject([{ name: 'learnt' }])
+
+    const call = callTool('hang')
+    await expect.poll(server.isHanging, SOON).toBe(true)
+    await server.close()
+    expect(await call).toEqual({ success: false, error: expect.stringMatching(/connection|hang up/) })
+  },
+)
+
 test('a damaged list is kept, and the last server that is removed gives way to the first one', async () => {
   app = await startApplication({ files: { 'mcp-servers.json': '[{"id": "mine", "env"' } })
   const [first] = await app.invoke('McpService.listServers')

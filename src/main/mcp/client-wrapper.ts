@@ -8,7 +8,12 @@ import {
   StreamableHTTPError,
 } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
-import { ResultSchema } from '@modelcontextprotocol/sdk/types.js'
+import {
+  PromptListChangedNotificationSchema,
+  ResourceListChangedNotificationSchema,
+  ResultSchema,
+  ToolListChangedNotificationSchema,
+} from '@modelcontextprotocol/sdk/types.js'
 import { errorMessage } from '#shared/error-message.ts'
 import type {
   McpPromptInfo,
@@ -34,6 +39,15 @@ const REQUEST_MS = 3_600_000
 const CLOSED = 'The server closed the connection'
 const FAREWELL_MS = 1000
 
+/** Of the library, which has no code for it. */
+const GIVEN_UP = /^Maximum reconnection attempts/
+
+const CHANGES = [
+  ToolListChangedNotificationSchema,
+  ResourceListChangedNotificationSchema,
+  PromptListChangedNotificationSchema,
+]
+
 export class McpClientWrapper {
   readonly config: McpServerConfig
   status: McpStatus = 'disconnected'
@@ -46,16 +60,17 @@ export class McpClientWrapper {
   /** It was connected, and nobody has disconnected it. */
   isLost = false
 
-  readonly #onLost: () => void
+  readonly #onChange: () => void
   readonly #disconnected = new AbortController()
   readonly #tag: string
   readonly #hideSecrets: (text: string) => string
   #connection: { client: Client; transport: Transport } | undefined
   #attempt: Promise<void> | undefined
 
-  constructor(config: McpServerConfig, onLost: () => void) {
+  /** `onChange` hears of what happens without anybody asking. */
+  constructor(config: McpServerConfig, onChange: () => void) {
     this.config = config
-    this.#onLost = onLost
+    this.#onChange = onChange
     this.#tag = `[MCP:${config.name}]`
     const { url = '', headers, env, args = [] } = config
     this.#hideSecrets = createRedactor({ url, headers: { ...readNamedValues(args), ...env, ...headers } })
@@ -150,6 +165,16 @@ export class McpClientWrapper {
     signal.throwIfAborted()
     const client = new Client({ name: 'Zenthari', version: '1.0.0' }, { capabilities: {} })
     client.onclose = () => this.#lose(transport)
+    client.onerror = (error) => {
+      // Nobody answers any more what was asked before: by the older transport not even once the library is back.
+      const isOver = error instanceof SseError || GIVEN_UP.test(error.message)
+      if (isOver && this.status === 'connected') void client.close()
+    }
+    for (const change of CHANGES)
+      client.setNotificationHandler(change, async () => {
+        await this.refreshCapabilities()
+        this.#onChange()
+      })
     this.#connection = { client, transport }
     const timeout = CONNECT_MS[type]
     try {
@@ -203,7 +228,7 @@ export class McpClientWrapper {
     this.status = 'error'
     this.error = transport instanceof StdioTransport ? this.#hideSecrets(transport.describe()) : CLOSED
     console.warn(this.#tag, 'Connection lost:', this.error)
-    this.#onLost()
+    this.#onChange()
   }
 
   async #cleanUp(): Promise<void> {

@@ -39,3 +39,18 @@ test('a stream may go on for as long as its events end, wherever they are cut', 
   const response = await hostFetch(address)
   expect((await response.arrayBuffer()).byteLength).toBe(120 * (event.length + 4))
 })
+
+test.each([
+  ['ends', 'data: {}\n\n', true],
+  ['ends within an event', 'data: {"jso', true],
+  ['can be taken up again', 'id: 1\ndata:\n\n', false],
+])('a stream that %s without the answer asked for', async (_name, text, isOver) => {
+  const server = createServer((_request, response) => {
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' }).end(text)
+  })
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  const response = await hostFetch(address, { method: 'POST', body: '{"id":7}' })
+  const failure = expect.stringMatching(/\n\ndata: .*"id":7,"error":.*before it had answered"\}\}\n\n$/)
+  expect(await response.text()).toEqual(isOver ? failure : text)
+})

@@ -30,7 +30,9 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
     return new Response(null, { status: statusCode, headers: given })
   }
   const isStream = headers['content-type']?.startsWith('text/event-stream')
-  const counted = Readable.from(isStream ? takeEvents(body) : takeAtMost(body, LONGEST_MESSAGE, refuse))
+  const counted = Readable.from(
+    isStream ? answerAtLast(takeEvents(body), request.body) : takeAtMost(body, LONGEST_MESSAGE, refuse),
+  )
   return new Response(Readable.toWeb(counted) as ReadableStream, { status: statusCode, headers: given })
 }
 
@@ -51,4 +53,32 @@ async function* takeEvents(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer
     last = joined.subarray(-2)
     yield piece
   }
+}
+
+const CLOSED = 'The server closed the connection before it had answered'
+
+/**
+ * The library waits on when a stream ends without the answer to the request that has opened it. A failure behind its last
+ * event ends the wait; where the answer has come, nobody looks at it any more. With ids, a stream can be taken up again.
+ */
+async function* answerAtLast(pieces: AsyncIterable<Buffer>, asked = ''): AsyncGenerator<Buffer> {
+  const { id } = JSON.parse(asked || '{}')
+  let message = CLOSED
+  let line = ''
+  let hasIds = false
+  try {
+    for await (const piece of pieces) {
+      const text = line + piece.toString('latin1')
+      hasIds ||= /(^|[\r\n])id:/.test(text)
+      line = text.slice(-3)
+      yield piece
+    }
+    if (hasIds) return
+  } catch (error) {
+    if (hasIds || !asked) throw error
+    message = describeFailure(error)
+  }
+  if (!asked || id === undefined) return
+  const failure = { jsonrpc: '2.0', id, error: { code: -32000, message } }
+  yield Buffer.from(`\n\ndata: ${JSON.stringify(failure)}\n\n`)
 }

@@ -11,6 +11,10 @@ export interface McpHttpServer extends OpenServer {
   /** As after a new start: it knows none of its sessions any more. */
   forget(): void
   sessions(): number
+  /** The client listens to what it has not asked for. */
+  isHeard(): boolean
+  /** The tool that never answers was called. */
+  isHanging(): boolean
   /** From now on it wants a sign-in to answer anything, and has nothing to show to who only looks. */
   lock(): void
 }
@@ -20,8 +24,15 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
   const sessions = new Map<string, StreamableHTTPServerTransport | SSEServerTransport>()
   let headers: IncomingHttpHeaders = {}
   let isLocked = false
+  let isHeard = false
+  let isHanging = false
+  const offer = () =>
+    createServer(() => {
+      isHanging = true
+    })
   const server = createHttpServer(async (request, response) => {
     headers = request.headers
+    isHeard ||= request.method === 'GET'
     if (isLocked) return response.writeHead(request.method === 'POST' ? 401 : 404).end()
     const { searchParams } = new URL(request.url ?? '', 'http://localhost')
     const id = headers['mcp-session-id'] ?? searchParams.get('sessionId')
@@ -31,7 +42,7 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
     if (speaks === 'sse' && request.method === 'GET') {
       const transport = new SSEServerTransport('/messages', response)
       sessions.set(transport.sessionId, transport)
-      return createServer().connect(transport)
+      return offer().connect(transport)
     }
     if (speaks === 'sse' || id) return response.writeHead(speaks === 'sse' ? 405 : 404).end()
     const transport = new StreamableHTTPServerTransport({
@@ -39,7 +50,7 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
       onsessioninitialized: (started) => void sessions.set(started, transport),
       onsessionclosed: (ended) => void sessions.delete(ended),
     })
-    await createServer().connect(transport)
+    await offer().connect(transport)
     await transport.handleRequest(request, response)
   })
   return {
@@ -47,6 +58,8 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
     headers: () => headers,
     forget: () => sessions.clear(),
     sessions: () => sessions.size,
+    isHeard: () => isHeard,
+    isHanging: () => isHanging,
     lock() {
       isLocked = true
     },

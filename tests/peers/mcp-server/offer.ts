@@ -27,12 +27,14 @@ const tools = [
   { name: 'crash', description: 'Ends the server', inputSchema: { type: 'object' as const } },
   { name: 'hang', description: 'Never answers', inputSchema: { type: 'object' as const } },
 ]
+const learnt = { name: 'learnt', inputSchema: { type: 'object' as const } }
 
-export function createServer(): Server {
+export function createServer(onHang?: () => void): Server {
   const server = new Server(
     { name: 'test', version: '1.0.0' },
-    { capabilities: { tools: {}, resources: {}, prompts: {} } },
+    { capabilities: { tools: { listChanged: true }, resources: {}, prompts: {} } },
   )
+  let offered = tools
   // A page each, and then the same ones for ever.
   server.setRequestHandler(ListToolsRequestSchema, ({ params }) => {
     const place = Number(params?.cursor ?? 0)
@@ -40,16 +42,21 @@ export function createServer(): Server {
       const name = `tool-${place}`
       return { tools: [{ name, inputSchema: { type: 'object' } }], nextCursor: String(place + 1) }
     }
-    return { tools: tools.slice(place, place + 1), nextCursor: String(Math.min(place + 1, tools.length)) }
+    return { tools: offered.slice(place, place + 1), nextCursor: String(Math.min(place + 1, offered.length)) }
   })
   server.setRequestHandler(
     CallToolRequestSchema,
-    ({ params: { name, arguments: input = {} } }, { signal }) => {
+    async ({ params: { name, arguments: input = {} } }, { signal }) => {
+      if (name === 'echo' && input.text === 'learn') {
+        offered = [learnt]
+        await server.sendToolListChanged()
+      }
       if (name === 'crash') {
         console.error('out of memory')
         process.exit(3)
       }
       if (name === 'hang') {
+        onHang?.()
         return new Promise((resolve) => signal.addEventListener('abort', () => resolve({ content: [] })))
       }
       if (name === 'picture') {
