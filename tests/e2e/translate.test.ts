@@ -110,6 +110,10 @@ test('a whole translation that a stopped one has replaced comes back', async () 
   await button('Undo').first().click()
   await translation().getByText('All of it').waitFor()
   await translation().getByText('Translated by').waitFor()
+  await page.reload()
+  await button('Translate').click()
+  await translation().getByText('All of it').waitFor()
+  expect(await source().inputValue()).toBe('Alles')
 })
 
 test('the agent can be followed, and its model is chosen for translations alone', async () => {

@@ -1,6 +1,6 @@
 /**
- * What stands on the translation page. It outlives the page, so that a translation goes on while another one is open, but
- * not the window: nothing of it is stored.
+ * What stands on the translation page. It outlives the page, so that a translation goes on while another one is open, and
+ * a reload, but not the window.
  */
 import { create } from 'zustand'
 import type { TranslationRound } from './translate/agent-steps.ts'

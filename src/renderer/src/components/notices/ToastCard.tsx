@@ -30,7 +30,8 @@ function actionFor({ sessionId, text }: NoticePlace, title: string, t: TFunction
   const openText = () => openRunText({ title, text })
   if (!sessionId) return { label: t('wholeText'), onClick: openText, isPrimary: false }
   const open = async () => {
-    const isThere = () => findSession(useChatStore.getState(), sessionId)
+    // Its messages may have been cleared since, and the text with them.
+    const isThere = () => Boolean(findSession(useChatStore.getState(), sessionId)?.messageCount)
     // Right after the start only the latest conversations are known.
     if (!isThere()) await useChatStore.getState().loadSessionRow(sessionId)
     if (isThere()) openSession(sessionId)
