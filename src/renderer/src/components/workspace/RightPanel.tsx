@@ -13,7 +13,6 @@ export function RightPanel() {
   const { t } = useTranslation('layout')
   const chosen = useUIStore((state) => state.rightPanelTab)
   const width = useRoom(({ widths }) => widths.right)
-  // A tab stays open when its button goes, such as that of the plan when plan mode is left.
   const { id, component: View } = panelTabs.find((tab) => tab.id === chosen) ?? (panelTabs[0] as Tab)
   return (
     <aside aria-label={t('rightPanel.label')} className="workspace-panel" style={{ width }}>
@@ -42,7 +41,9 @@ const none = () => 0
 function TabButton({ tab }: { tab: Tab }) {
   const { id, icon: Icon, useIsShown = always, useCount = none } = tab
   const { t } = useTranslation('layout')
-  const isShown = useIsShown()
+  const isOffered = useIsShown()
+  // The page on screen keeps its tab, such as that of the plan when plan mode is left.
+  const isShown = useUIStore((state) => state.rightPanelTab === id) || isOffered
   const count = useCount()
   return isShown && <PanelTab value={id} label={t(`rightPanel.${id}`)} icon={<Icon />} count={count} />
 }
