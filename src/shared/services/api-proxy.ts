@@ -19,8 +19,8 @@ export interface ApiProxyEvents {
   }
   streamChunk: { requestId: string; data: string }
   streamEnd: { requestId: string }
-  /** With a status, the error is what the service has said. */
-  streamError: { requestId: string; error: string; status?: number }
+  /** With a status, the error is what the service has said. It may also say when it wants to be asked again. */
+  streamError: { requestId: string; error: string; status?: number; retryAfterMs?: number }
 }
 
 export interface HttpRequest {

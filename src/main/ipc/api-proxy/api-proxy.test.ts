@@ -128,6 +128,7 @@ test.each(ROADS)(
         'X-Codex-Primary-Used-Percent': '42',
         'X-Codex-Credits-Unlimited': 'YES',
         'X-Codex-Credits-Balance': 'abc',
+        'Retry-After': '37',
       })
       response.end('x'.repeat(10_000))
     }
@@ -140,7 +141,7 @@ test.each(ROADS)(
     }
     expect(await stream({ ...request, providerId: 'mine' } as HttpRequest)).toEqual([
       { quotaUpdate: { url: request.url, providerId: 'mine', providerBuiltinId: undefined, quota } },
-      { streamError: { error: 'x'.repeat(2000), status: 429 } },
+      { streamError: { error: 'x'.repeat(2000), status: 429, retryAfterMs: 37_000 } },
     ])
     expect(await app.invoke('ApiProxy.request', request)).toMatchObject({ statusCode: 429 })
   },

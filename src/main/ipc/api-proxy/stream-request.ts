@@ -4,6 +4,7 @@ import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import type { Channel } from '../../channel/channel.ts'
 import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
 import { createRedactor, loggableUrl } from '../../http/log-text.ts'
+import { readRetryAfter } from '../../http/retry-after.ts'
 import { send } from '../../http/send.ts'
 import { gatherText } from './gather-text.ts'
 import { completeBody } from './kept-bodies.ts'
@@ -75,7 +76,13 @@ export async function streamRequest(
       const reason = redact(refusal)
       console.error(`${tag} HTTP ${statusCode}: ${reason.slice(0, REFUSAL.logged)}`)
       const error = reason.slice(0, REFUSAL.reported)
-      emit('ApiProxy.streamError', { requestId, error, status: statusCode })
+      const retryAfterMs = readRetryAfter(headers, error)
+      emit('ApiProxy.streamError', {
+        requestId,
+        error,
+        status: statusCode,
+        ...(retryAfterMs && { retryAfterMs }),
+      })
     }
   } catch (error) {
     const timeOut = timeOuts.reason()

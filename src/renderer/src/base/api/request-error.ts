@@ -3,9 +3,12 @@ export class RequestError extends Error {
   override readonly name: string = 'RequestError'
   /** Who has one was answered, and the message is the service's own. Without it, the message tells what happened on the way. */
   readonly status: number | undefined
-  constructor(message: string, status?: number) {
+  /** What a busy service has asked for. */
+  readonly retryAfterMs: number | undefined
+  constructor(message: string, status?: number, retryAfterMs?: number) {
     super(message)
     this.status = status
+    this.retryAfterMs = retryAfterMs
   }
 }
 
@@ -13,6 +16,7 @@ export class RequestError extends Error {
 export interface Failure {
   message: string
   status?: number | undefined
+  retryAfterMs?: number | undefined
   /** Of one that came within an answer: what its service calls it. */
   errorType?: string
 }

@@ -12,8 +12,8 @@ import { createEventReader, type ServerSentEvent } from './server-sent-events.ts
 export class ApiStreamError extends RequestError {
   override readonly name = 'ApiStreamError'
   readonly debugInfo: RequestDebugInfo
-  constructor({ message, status }: Failure, debugInfo: RequestDebugInfo) {
-    super(message, status)
+  constructor({ message, status, retryAfterMs }: Failure, debugInfo: RequestDebugInfo) {
+    super(message, status, retryAfterMs)
     this.debugInfo = debugInfo
   }
 }
@@ -53,8 +53,8 @@ export async function* ipcStreamRequest(
     }),
     ipcClient.on('ApiProxy.streamError', (event) => {
       if (event.requestId === requestId) {
-        const { error: message, status } = event
-        put({ failure: { message, status } })
+        const { error: message, status, retryAfterMs } = event
+        put({ failure: { message, status, retryAfterMs } })
       }
     }),
   ]

@@ -151,9 +151,10 @@ test.each<[string, Step[][], string[]]>([
 test('another attempt comes after a pause that fits the failure', async () => {
   const { getRetryDelay } = await import('./agent-request.ts')
   const { RequestError } = await import('../../base/api/request-error.ts')
-  const delays = (failure: string | number, hasStreamed = false) =>
+  const delays = (failure: string | number, hasStreamed = false, retryAfterMs?: number) =>
     [0, 1, 2].map((attempt) => {
-      const error = typeof failure === 'string' ? new RequestError(failure) : new RequestError('', failure)
+      const error =
+        typeof failure === 'string' ? new RequestError(failure) : new RequestError('', failure, retryAfterMs)
       return getRetryDelay(error, attempt, hasStreamed)
     })
   expect(delays(429, true)).toEqual([3000, 6000, undefined])
@@ -161,6 +162,10 @@ test('another attempt comes after a pause that fits the failure', async () => {
   expect(delays('socket hang up')).toEqual([1500, 3000, undefined])
   expect(delays('socket hang up', true)).toEqual([1500, 1500, undefined])
   expect(delays(404)).toEqual([undefined, undefined, undefined])
+  // As long as a busy service asks for, unless that is too long for anybody to wait.
+  expect(delays(429, false, 4000)).toEqual([4000, 6000, undefined])
+  expect(delays(529, false, 60_000)).toEqual([60_000, 60_000, undefined])
+  expect(delays(429, false, 3_600_000)).toEqual([undefined, undefined, undefined])
 })
 
 test.each<[string, Step[], AgentEvent['type']]>([

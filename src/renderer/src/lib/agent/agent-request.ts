@@ -10,6 +10,8 @@ import type { AgentEvent, AgentLoopConfig } from './types.ts'
 
 const MAX_PROVIDER_RETRIES = 3
 const BASE_RETRY_DELAY_MS = 1500
+/** Limits count by the minute, or by the day: nobody waits for the next one. */
+const LONGEST_RETRY_DELAY_MS = 300_000
 
 /**
  * Gives the error when the model cannot be had, and nothing once the run is stopped. The calls of a failed attempt are
@@ -42,14 +44,17 @@ export async function* requestAnswer(
 /** Undefined when another attempt would only fail again, or there were enough. */
 export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {
   const failure: Failure = error instanceof Error ? error : { message: String(error) }
-  const { status = 0 } = failure
+  const { status = 0, retryAfterMs = 0 } = failure
   // A page to sign in at, which answers in the place of the service, does not go away by itself either.
   const isRefused = status > 0 && status < 500 && status !== 429
   // Some services call an empty balance a rate limit.
   const kind = findFailureKind(failure)
   const isLasting = kind === 'noAddress' || kind === 'noCredit' || kind === 'tooLong'
-  const isHopeless = isRefused || isLasting || error instanceof EndlessAnswerError
+  const isFar = retryAfterMs > LONGEST_RETRY_DELAY_MS
+  const isHopeless = isRefused || isLasting || isFar || error instanceof EndlessAnswerError
   if (isHopeless || attempt + 1 >= MAX_PROVIDER_RETRIES) return undefined
-  if (status === 429) return BASE_RETRY_DELAY_MS * 2 ** (attempt + 1)
-  return status < 500 && hasStreamed ? BASE_RETRY_DELAY_MS : BASE_RETRY_DELAY_MS * 2 ** attempt
+  // Who comes back earlier than a service has asked for is refused again, and some then count anew.
+  if (status === 429) return Math.max(retryAfterMs, BASE_RETRY_DELAY_MS * 2 ** (attempt + 1))
+  if (status >= 500) return Math.max(retryAfterMs, BASE_RETRY_DELAY_MS * 2 ** attempt)
+  return hasStreamed ? BASE_RETRY_DELAY_MS : BASE_RETRY_DELAY_MS * 2 ** attempt
 }
