@@ -11,12 +11,19 @@ const ABOUT_PICTURES = /image|vision|multi-?modal/i
 const SEES_NOTHING =
   /(image|vision|multi-?modal)\b.{0,20} not supported|not support (image|vision|multi-?modal)|mmproj/i
 
+/** An agent that looks at pages gathers hundreds; some servers take a single one. */
+const TOO_MANY = /too many images.*?(?:> |up to )(\d+)|at most (\d+) image/is
+
 /** Answers whether the request may succeed without the pictures of these messages, after it failed with them. */
 export function refusePictures({ messages, failure }: RefusedRequest, { blocks }: Refusals): Lesson {
   const { status = 0, message } = failure
   const isMeant = STATUSES.includes(status) ? ABOUT_PICTURES.test(message) : SEES_NOTHING.test(message)
   if (!isMeant) return false
-  const pictures = findPictures(messages).filter((picture) => !blocks.has(picture))
+  const [, ...numbers] = TOO_MANY.exec(message) ?? []
+  // Half of them, so that the next ones do not change again what the service has in its cache.
+  const kept = Math.ceil(Number(numbers.find(Boolean) ?? 0) / 2)
+  const sent = findPictures(messages).filter((picture) => !blocks.has(picture))
+  const pictures = sent.slice(0, sent.length > kept ? sent.length - kept : undefined)
   for (const picture of pictures) blocks.add(picture)
   const given = messages.flatMap(blocksOf)
   // The agent finds in its place what a tool has brought.

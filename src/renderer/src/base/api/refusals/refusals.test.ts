@@ -187,6 +187,23 @@ test.each(Object.entries(CASES))('%s', async (name, { type, question, refuse, se
   expect(page.model.requests.length - before).toBe(leftOut?.what === 'pictures' ? 2 : 3)
 })
 
+test.each([
+  ['messages: Too many images and documents: 5 + 0 > 4', 2],
+  ['At most 1 image(s) may be provided in one prompt.', 1],
+])('of too many pictures the latest stay: %s', async (message, kept) => {
+  const data = (index: number) => `iVBORw0KGgo${index}`
+  const pictures = [0, 1, 2, 3, 4].map(
+    (index): ContentBlock => ({
+      type: 'image',
+      source: { type: 'base64', mediaType: 'image/png', data: data(index) },
+    }),
+  )
+  page.model.setScript([[{ status: 400, body: { error: { message } } }], [{ text: 'Yes' }]])
+  await page.ask('openai-chat', { messages: [userSays(pictures)], config: { model: message } })
+  const body = JSON.stringify(page.model.requests.at(-1)?.body)
+  expect([0, 1, 2, 3, 4].filter((index) => body.includes(data(index)))).toEqual([3, 4].slice(-kept))
+})
+
 test('a refusal that only mentions a field or a tool costs nothing of them', async () => {
   const message = 'The prompt is invalid: include fewer parts, and call `Read` less often.'
   const question = { tools: [tool('Read')], ...thinkingOn({}) }
