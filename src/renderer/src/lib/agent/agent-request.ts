@@ -41,6 +41,8 @@ export async function* requestAnswer(
   }
 }
 
+const LASTING = ['noAddress', 'noCredit', 'limitReached', 'tooLong']
+
 /** Undefined when another attempt would only fail again, or there were enough. */
 export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {
   const failure: Failure = error instanceof Error ? error : { message: String(error) }
@@ -49,7 +51,7 @@ export function getRetryDelay(error: unknown, attempt: number, hasStreamed: bool
   const isRefused = status > 0 && status < 500 && status !== 429
   // Some services call an empty balance a rate limit.
   const kind = findFailureKind(failure)
-  const isLasting = kind === 'noAddress' || kind === 'noCredit' || kind === 'tooLong'
+  const isLasting = kind !== undefined && LASTING.includes(kind)
   const isFar = retryAfterMs > LONGEST_RETRY_DELAY_MS
   const isHopeless = isRefused || isLasting || isFar || error instanceof EndlessAnswerError
   if (isHopeless || attempt + 1 >= MAX_PROVIDER_RETRIES) return undefined

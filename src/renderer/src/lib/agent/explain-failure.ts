@@ -23,6 +23,8 @@ const ANSWERS = [
     words:
       /insufficient[_ ](quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|Arrearage|余额不足|欠费/i,
   },
+  /** Of a plan, for hours or days; a free one has none of some models. */
+  { kind: 'limitReached', words: /usage[_ ]limit|使用上限|limit: 0\b/i },
   {
     kind: 'closedRegion',
     words: /unsupported_country|territory not supported|location is not supported|Request not allowed/i,
@@ -40,7 +42,7 @@ const ANSWERS = [
     kind: 'tooLong',
     status: 413,
     words:
-      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length|length of prompt_tokens|length of all messages|too many tokens/i,
+      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length|length of prompt_tokens|length of all messages|too many tokens|request too large|long context (requests|beta)/i,
   },
   { kind: 'tooManyRequests', status: 429, words: /rate_limit/ },
 ] as const satisfies { kind: string; status?: number; words?: RegExp }[]

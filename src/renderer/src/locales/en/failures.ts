@@ -4,6 +4,8 @@ export const enFailures = {
   switchedOff:
     'The provider of {{model}} was switched off or deleted while it worked: choose another model, then write “Go on”.',
   noCredit: 'Your balance at {{service}} is used up: top it up there, or choose another model.',
+  limitReached:
+    '{{service}} allows you no more of this for now: choose another model, or see there when you may go on.',
   closedRegion:
     '{{service}} does not serve the region that your connection comes from: choose another provider.',
   signInOver: 'Your sign-in to {{service}} is no longer valid: connect it again in Settings.',

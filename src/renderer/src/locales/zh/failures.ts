@@ -4,6 +4,7 @@ export const zhFailures: typeof enFailures = {
   noAddress: '{{service}} 还没有地址，请在设置中填写 API 代理地址。',
   switchedOff: '{{model}} 的服务商在工作期间被禁用或删除，请选择其他模型，然后发送「继续」。',
   noCredit: '{{service}} 的余额已用完，请充值或选择其他模型。',
+  limitReached: '{{service}} 的用量已达上限，请选择其他模型，或到其网站查看何时恢复。',
   closedRegion: '{{service}} 不向你的网络所在的地区提供服务，请选择其他服务商。',
   signInOver: '你在 {{service}} 的登录已失效，请在设置中重新连接。',
   keyRefused: '{{service}} 拒绝了你的 API Key，请在设置中检查。',

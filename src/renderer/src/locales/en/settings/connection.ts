@@ -3,6 +3,8 @@ export const connection = {
   nowUsed: 'Your conversations now use {{model}}.',
   stillOff: 'Switch {{service}} on to use its models in your conversations.',
   brokenKey: 'This API key contains characters that no key has: copy the whole key again.',
+  limitReached:
+    '{{service}} allows you no more of this for now: choose another model, or see there when you may go on.',
   closedRegion:
     '{{service}} does not serve the region that your connection comes from: choose another provider.',
   keyRefused: '{{service}} refused this API key: copy it again from your account there.',
