@@ -19,6 +19,7 @@ import {
 } from '../ipc/fs/searched-files.ts'
 import { FoundLines } from './found-lines.ts'
 import { lookAt } from './look-at.ts'
+import { quoteExpression } from './quote-expression.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
 import { widenExpression } from './widen-expression.ts'
@@ -93,7 +94,7 @@ export async function grepFiles(
     const search = await searchFor(server, root, {
       script: `${IN_ORDER}
         ${listTexts(start, filter)} | tr / '\\001' | $sorted | tr '\\001' / |
-        xargs -0 grep -HnIis $null -E -e ${quoteForShell(widenExpression(checked.expression))} /dev/null | cut -b 1-${LONGEST_LINE}`,
+        xargs -0 grep -HnIis $null -E -e ${quoteExpression(widenExpression(checked.expression))} /dev/null | cut -b 1-${LONGEST_LINE}`,
       separator: '\n',
       signal,
       take(row, bytes) {

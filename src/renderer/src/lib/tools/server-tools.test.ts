@@ -66,6 +66,7 @@ const CALLS: [tool: string, input: Record<string, unknown>][] = [
   ['Bash', { command: 'mkdir -p many/secret node_modules; chmod 0 many/secret' }],
   ['Glob', { pattern: 'many/**' }],
   ['Grep', { pattern: 'foo;$' }],
+  ['Grep', { pattern: '用+ FOO' }],
   ['Bash', { command: 'chmod 700 many/secret' }],
   ['Grep', { pattern: '^1', path: 'many' }],
   ['Grep', { pattern: '299', path: 'many/a' }],
