@@ -101,7 +101,7 @@ test('a restart waits for what only the window holds, and is called off as it wa
   await page.getByRole('button', { name: 'When it is done' }).click()
   await page.getByText(`Still waiting for: ${held}.`).waitFor()
 
-  // What was typed goes with a reload. The choice does not.
+  // The choice outlives a reload.
   await page.reload()
   const choice = page.getByRole('listitem').filter({ hasText: 'Restarts with version 0.2.0' })
   await choice.getByRole('button', { name: 'Cancel' }).click()
