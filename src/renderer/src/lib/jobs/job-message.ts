@@ -3,6 +3,7 @@ import { nanoid } from 'nanoid'
 import type { PluginChat } from '#shared/services/bots.ts'
 import type { CronFiredEvent } from '#shared/services/jobs.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { findSystem } from '../agent/prompt/agent-system.ts'
 
@@ -19,7 +20,7 @@ export async function describeJob(
     `Agent: ${agentName}`,
     `Now: ${new Date()}`,
     ...(system ? [`System: ${system.platform}, with the shell ${system.shell}`] : []),
-    ...(workingFolder ? [`Working folder: ${workingFolder}`] : []),
+    ...(workingFolder ? [`Working folder: ${workingFolder}${await describeGap(workingFolder)}`] : []),
     '',
     '## Your Task',
     prompt,
@@ -29,6 +30,14 @@ export async function describeJob(
     'Begin working on this task now.',
   ].join('\n')
   return { id: nanoid(), role: 'user', content, createdAt: Date.now() }
+}
+
+/** On a disk that is not plugged in, a folder made anew would hide what is written there once the disk is back. */
+async function describeGap(path: string): Promise<string> {
+  const { error } = await ipcClient.invoke('FsService.listDir', { path, most: 1 })
+  return error === undefined
+    ? ''
+    : ' (it is not there now: do not create it, and say so if the task needs it)'
 }
 
 /** Those that the user's own conversations may use. */

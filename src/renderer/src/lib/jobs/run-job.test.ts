@@ -234,6 +234,13 @@ test('a notice from a conversation is also seen by whoever has left the window',
   await soon(() => expect(shown).toContainEqual(['Built', 'No errors']))
 })
 
+test('an agent hears that its folder is gone, and does what needs none', async () => {
+  play([[{ text: 'Time to drink.' }]])
+  const workingFolder = join(page.app.home, 'unplugged')
+  expect(await carryOut({ workingFolder })).toMatchObject({ status: 'success' })
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(`${workingFolder} (it is not there now`)
+})
+
 test('without a key the run ends with a sentence that says so', async () => {
   useProvider('')
   onTestFinished(() => useProvider())
