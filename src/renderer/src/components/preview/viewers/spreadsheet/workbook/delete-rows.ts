@@ -11,8 +11,9 @@ import { attribute, decodeXml, encodeXml, prefixOf } from './xml.ts'
 
 /** Elements that say by `ref` or `sqref` for which cells they are there. */
 const FOR_CELLS =
-  'mergeCell|hyperlink|dataValidation|conditionalFormatting|protectedRange|ignoredError|autoFilter|sortState|comment|threadedComment'
-const LISTS = 'mergeCells|hyperlinks|dataValidations|protectedRanges|ignoredErrors'
+  'mergeCell|hyperlink|dataValidation|conditionalFormatting|protectedRange|ignoredError|autoFilter|sortState|comment|threadedComment|sparkline'
+const LISTS =
+  'mergeCells|hyperlinks|dataValidations|conditionalFormattings|protectedRanges|ignoredErrors|sparklineGroups|ext|extLst'
 const FORMULAS = 'f|formula|formula1|formula2|definedName|calculatedColumnFormula|totalsRowFormula'
 
 export async function deleteRows(archive: Archive, sheet: SheetPart, rows: number[]): Promise<void> {
@@ -31,20 +32,23 @@ export async function deleteRows(archive: Archive, sheet: SheetPart, rows: numbe
     if (move) archive.write(path, move(await archive.read(path), removal))
   }
   for (const path of archive.paths()) {
-    if (!/^xl\/(?:workbook|worksheets\/[^/]+|charts\/[^/]+|tables\/[^/]+)\.xml$/.test(path)) continue
+    if (
+      !/^xl\/(?:workbook|worksheets\/[^/]+|charts\/[^/]+|tables\/[^/]+|pivotCache\/pivotCacheDefinition\d*)\.xml$/.test(
+        path,
+      )
+    )
+      continue
     const xml = await archive.read(path)
-    const moved = moveFormulas(xml, own.has(path), sheet.name, removal)
+    const moved = moveSource(moveFormulas(xml, own.has(path), sheet.name, removal), sheet.name, removal)
     if (moved !== xml) archive.write(path, moved)
   }
 }
 
 /** What belongs to one sheet alone, by the kind of its relation. */
 const MOVES: Record<string, (xml: string, removal: Removal) => string> = {
-  table: (xml, { moveArea }) =>
-    xml.replace(/(\sref=")([^"]+)"/g, (whole, start, area) => {
-      const moved = moveArea(area)
-      return moved ? `${start}${moved}"` : whole
-    }),
+  table: moveAttributes,
+  pivotTable: (xml, removal) =>
+    xml.replace(/<(?:\w+:)?location\s[^>]*>/, (tag) => moveAttributes(tag, removal)),
   comments: moveElements,
   threadedComment: moveElements,
   /** Pictures and charts stay at their rows. */
@@ -75,30 +79,50 @@ function removeRows(sheet: string, removal: Removal): string {
     )
     return `${start}>${cells}</${prefix}row>`
   })
-  return moveView(before, removal) + kept + moveElements(after, removal)
+  // A formula may fill many cells, and names them.
+  const formulas = new RegExp(`<${prefix}f\\s[^>]*>`, 'g')
+  const moved = kept.replace(formulas, (tag) => moveAttributes(tag, removal))
+  return moveAttributes(before, removal) + moved + moveElements(after, removal)
 }
 
-/** Of what stands before the rows: how large the sheet is, and which cell is chosen. */
-const moveView = (xml: string, { moveArea }: Removal) =>
-  xml.replace(/(\s(?:ref|sqref|activeCell|topLeftCell)=")([^"]+)"/g, (_, start, areas) => {
+/** Where nothing can go with its cells: how large the sheet is, which cell is chosen. */
+function moveAttributes(xml: string, { moveArea }: Removal): string {
+  return xml.replace(/(\s(?:ref|sqref|activeCell|topLeftCell|r1|r2)=")([^"]+)"/g, (_, start, areas) => {
     const moved = areas.split(' ').map((area: string) => moveArea(area) ?? area)
     return `${start}${moved.join(' ')}"`
   })
+}
+
+/** The cells that a pivot table sums up. */
+const moveSource = (xml: string, sheetName: string, removal: Removal) =>
+  xml.replace(/<(?:\w+:)?worksheetSource\s[^>]*>/, (tag) =>
+    attribute(tag, 'sheet') === sheetName ? moveAttributes(tag, removal) : tag,
+  )
 
 function moveElements(xml: string, { moveArea }: Removal): string {
   const pattern = new RegExp(`<((?:\\w+:)?(?:${FOR_CELLS}))(?=[\\s/>])([^>]*?)(?:/>|>[\\s\\S]*?</\\1>)`, 'g')
   const moved = xml.replace(pattern, (whole, name: string, tag: string) => {
-    const found = /(\s(?:ref|sqref)=")([^"]+)"/.exec(tag)
+    // Newer kinds have an element for it.
+    const found = /(\s(?:ref|sqref)=")([^"]+)/.exec(tag) ?? /(<(?:\w+:)?sqref>)([^<]+)/.exec(whole)
     if (!found) return whole
     const [old, start = '', areas = ''] = found
     const left = areas.split(' ').flatMap((area) => moveArea(area) ?? [])
     const isLoneCell = name.endsWith('mergeCell') && left.every(isSingle)
-    return left.length && !isLoneCell ? whole.replace(old, () => `${start}${left.join(' ')}"`) : ''
+    return left.length && !isLoneCell ? whole.replace(old, () => `${start}${left.join(' ')}`) : ''
   })
   // An empty list is taken for a damaged file, and so may be one with a wrong count, which can be left out.
-  return moved
+  return withoutEmptyLists(moved).replace(
+    new RegExp(`(<(?:\\w+:)?(?:${LISTS})(?:\\s[^>]*)?)\\scount="\\d+"`, 'g'),
+    '$1',
+  )
+}
+
+/** One may have been all that another held. */
+function withoutEmptyLists(xml: string): string {
+  const left = xml
+    .replace(/<(\w+:)?sparklineGroup[\s>](?:(?!<(?:\w+:)?sparkline>)[\s\S])*?<\/(\w+:)?sparklineGroup>/g, '')
     .replace(new RegExp(`<((?:\\w+:)?(?:${LISTS}))(?=[\\s>])[^>]*>\\s*</\\1>`, 'g'), '')
-    .replace(new RegExp(`(<(?:\\w+:)?(?:${LISTS})(?:\\s[^>]*)?)\\scount="\\d+"`, 'g'), '$1')
+  return left === xml ? xml : withoutEmptyLists(left)
 }
 
 function isSingle(area: string): boolean {

@@ -141,6 +141,39 @@ test('of a deleted row nothing is left that names it, and all else still means t
   expect(other?.B3?.f).toBe('Sales!B3+B4')
 })
 
+test('formulas for several cells, pivot tables and what newer programs add move up with their rows', async () => {
+  const xm = (name: string, area: string) =>
+    `<x14:${name}><xm:f>Sales!B4</xm:f><xm:sqref>${area}</xm:sqref></x14:${name}>`
+  const extension = (rules: string, lines: string) =>
+    `<extLst><ext uri="1"><x14:dataValidations>${rules}</x14:dataValidations></ext>${lines}</extLst></worksheet>`
+  const lines = `<ext uri="2"><x14:sparklineGroups><x14:sparklineGroup><x14:colorSeries/><x14:sparklines>${xm('sparkline', 'F3')}</x14:sparklines></x14:sparklineGroup></x14:sparklineGroups></ext>`
+  const many = (row: number, area: string) =>
+    `<row r="${row}"><c r="A${row}"><f t="array" ref="${area}">B1:B2*2</f><v>1</v></c></row>`
+  const before = (await readParts(await makeWorkbook()))[SHEET] ?? ''
+  const rels = 'xl/worksheets/_rels/sheet1.xml.rels'
+  const relation = `<Relationship Id="p" Type="http://x/pivotTable" Target="/xl/pivotTables/pivotTable1.xml"/>`
+  const source = (area: string) => `<p><worksheetSource ref="${area}" sheet="Sales"/></p>`
+  const pivot = (area: string) => `<p><location ref="${area}"/><autoFilter ref="A1"/></p>`
+  const file = await makeWorkbook({
+    [SHEET]: before
+      .replace('</sheetData>', `${many(9, 'A9:A10')}</sheetData>`)
+      .replace(
+        '</worksheet>',
+        extension(xm('dataValidation', 'F3') + xm('dataValidation', 'F2:F5 F9'), lines),
+      ),
+    [rels]: (await readParts(await makeWorkbook()))[rels]?.replace('</Rel', `${relation}</Rel`) ?? '',
+    'xl/pivotTables/pivotTable1.xml': pivot('H8:I11'),
+    'xl/pivotCache/pivotCacheDefinition1.xml': source('A1:C5'),
+  })
+  const changes = [{ index: 0, values: new Map(), deletedRows: [2] }]
+  const saved = await readParts(await saveXlsx(bytesOf(file), changes))
+  expect(saved[SHEET]).toContain(many(8, 'A8:A9'))
+  const left = xm('dataValidation', 'F2:F4 F8').replace('B4', 'B3')
+  expect(saved[SHEET]).toContain(extension(left, ''))
+  expect(saved['xl/pivotTables/pivotTable1.xml']).toBe(pivot('H7:I10'))
+  expect(saved['xl/pivotCache/pivotCacheDefinition1.xml']).toBe(source('A1:C4'))
+})
+
 describe('the older format', () => {
   const long = '長い'.repeat(6000)
   const makeXls = (bookSST: boolean) => {
