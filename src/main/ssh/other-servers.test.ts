@@ -69,9 +69,13 @@ async function describeFolder(folder: string): Promise<Record<string, string>> {
 async function startEnglishServer() {
   const tools = await mkdtemp(join(tmpdir(), 'zenthari-english-'))
   onTestFinished(() => rm(tools, { recursive: true }))
-  for (const name of ['unzip', 'zip', 'find', 'locale']) {
+  for (const name of ['zip', 'find', 'locale']) {
     await writeFile(join(tools, name), `#!/bin/sh\nLC_ALL=C exec /usr/bin/${name} "$@"`, { mode: 0o755 })
   }
+  // Small systems have an `unzip` that knows only plain links.
+  const refuse = 'for one; do zipinfo "$one" 2>/dev/null | grep "^l.* def" && exit 1; done'
+  const unzip = `#!/bin/sh\n${refuse}\nLC_ALL=C exec /usr/bin/unzip "$@"`
+  await writeFile(join(tools, 'unzip'), unzip, { mode: 0o755 })
   return startSshServer([], { env: [`PATH=${tools}:/usr/bin:/bin`] })
 }
 

@@ -73,7 +73,7 @@ export async function packFolder(
         zip.addEmptyDirectory(inArchive(name), { mode: FOLDER | mode | OPEN })
         packed.count++
       } else if (entry.isSymbolicLink()) {
-        zip.addBuffer(Buffer.from(await readlink(path)), inArchive(name), { mode: LINK })
+        zip.addBuffer(Buffer.from(await readlink(path)), inArchive(name), { mode: LINK, compress: false })
         packed.count++
       } else if (entry.isFile()) await packFile(zip, { path, name }, packed, either)
       onPacked(1, entries.length)
