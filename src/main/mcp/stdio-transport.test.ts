@@ -19,3 +19,27 @@ test('of a program that prints megabytes in one line only the first letters stay
   expect(process.memoryUsage().heapUsed - before).toBeLessThan(25_000_000)
   expect(transport.describe().length).toBeLessThan(1000)
 })
+
+test.each([
+  ['{"jsonrpc":"2.0","id":1,"result":{"a":1},"error":null}', { result: { a: 1 } }],
+  ['{"id":1,"result":null}', { result: {} }],
+  [
+    '{"id":1,"result":null,"error":{"code":"E_KEY","message":"No key"}}',
+    { error: { code: -32000, message: 'No key' } },
+  ],
+  ['{"id":1,"level":"info"}', undefined],
+])('the answer %s', async (line, answer) => {
+  const transport = new StdioTransport({
+    command: 'sh',
+    args: ['-c', `echo '${line}'; exit`],
+    env: process.env,
+  })
+  const messages: object[] = []
+  transport.onmessage = (message) => messages.push(message)
+  const closed = new Promise<void>((resolve) => {
+    transport.onclose = resolve
+  })
+  await transport.start()
+  await closed
+  expect(messages).toEqual(answer ? [{ jsonrpc: '2.0', id: 1, ...answer }] : [])
+})

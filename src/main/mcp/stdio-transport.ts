@@ -103,7 +103,7 @@ export class StdioTransport implements Transport {
     // To learn it from a failure takes so long that a program which prints without end would hold up the host.
     const isMessage = /^\s*[[{]/.test(line)
     try {
-      if (isMessage) this.onmessage?.(deserializeMessage(line))
+      if (isMessage) this.onmessage?.(readMessage(line))
       else this.#keep(line)
     } catch {
       // Some print their log here.
@@ -117,6 +117,26 @@ export class StdioTransport implements Transport {
     const isLong = line.length > KEPT_LENGTH
     this.#printed.push(isLong ? Buffer.from(line.slice(0, KEPT_LENGTH)).toString() : line)
     if (this.#printed.length > KEPT_LINES) this.#printed.shift()
+  }
+}
+
+/**
+ * Some servers write each field that an answer could have, with nothing in it. The library refuses such a message, and whoever
+ * has asked would wait for an hour.
+ */
+function readMessage(line: string): JSONRPCMessage {
+  try {
+    return deserializeMessage(line)
+  } catch (refusal) {
+    const { id, result, error } = JSON.parse(line)
+    if (id === undefined || id === null || (!error && result === undefined)) throw refusal
+    if (!error) return { jsonrpc: '2.0', id, result: Object(result) }
+    const { code, message } = Object(error)
+    return {
+      jsonrpc: '2.0',
+      id,
+      error: { code: Number(code) || -32000, message: String(message ?? JSON.stringify(error)) },
+    }
   }
 }
 
