@@ -29,8 +29,8 @@ const CUTS: [CutOff, RegExp][] = [
   ['length', /length|max_(output_)?tokens|context_window/i],
   ['filter', /filter|refusal|sensitive|safety|prohibited/i],
 ]
-/** Some servers end an answer like this when they could not go on. */
-const FAILED = /error|insufficient/i
+/** Some servers end an answer like this when they could not go on. Gemini's "filter" has found a call that cannot be read. */
+const FAILED = /error|insufficient|function_call_filter|malformed/i
 
 interface Question {
   messages: UnifiedMessage[]

@@ -159,7 +159,7 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
     send(delta({ content: 'So' }), { error: { code: 402, message: 'No credit left' } }),
     [
       { type: 'text_delta', text: 'So' },
-      { type: 'error', error: { type: 'api_error', message: 'No credit left' } },
+      { type: 'error', error: { type: 'api_error', message: 'No credit left', status: 402 } },
     ],
   ],
   [
@@ -253,8 +253,14 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
     `${send(delta({ content: 'So' }))}error: {"code":500,"message":"Try a larger context"}\n\n`,
     [
       { type: 'text_delta', text: 'So' },
-      { type: 'error', error: { type: 'api_error', message: 'Try a larger context' } },
+      { type: 'error', error: { type: 'api_error', message: 'Try a larger context', status: 500 } },
     ],
+  ],
+  [
+    'a call that the model has spoilt is no matter of a filter, which would leave out the whole turn',
+    'openai-chat',
+    send(delta({ role: 'assistant' }, 'function_call_filter: MALFORMED_FUNCTION_CALL')),
+    [{ type: 'error', error: { type: 'broken_off', message: 'The answer broke off' } }],
   ],
   [
     'an answer in parts, some of them thoughts',

@@ -1,9 +1,23 @@
+import { readToldWait } from '#shared/told-wait.ts'
+import type { ProviderFailure } from './provider.ts'
+
+/** What the same failure has for a status where it comes before the answer. */
+const STATUSES: [RegExp, number][] = [
+  [/overloaded/, 529],
+  [/rate_limit/, 429],
+  [/authentication/, 401],
+]
+
 /** An error that the service reports within its answer. */
 export class ProviderRequestError extends Error {
   override readonly name = 'ProviderRequestError'
   readonly errorType: string
-  constructor({ type, message }: { type: string; message: string }) {
+  readonly status: number | undefined
+  readonly retryAfterMs: number | undefined
+  constructor({ type, message, status }: ProviderFailure) {
     super(message || 'Unknown API error')
     this.errorType = type
+    this.status = status ?? STATUSES.find(([name]) => name.test(type))?.[1]
+    this.retryAfterMs = readToldWait(message)
   }
 }

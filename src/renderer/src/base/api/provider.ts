@@ -70,6 +70,13 @@ export interface ThinkingConfig {
   forceTemperature?: number
 }
 
+/** Told within an answer; some services give it the status that it would have had before. */
+export interface ProviderFailure {
+  type: string
+  message: string
+  status?: number
+}
+
 export type StreamEvent =
   | { type: 'request_debug'; debugInfo: RequestDebugInfo }
   | { type: 'thinking_delta'; thinking: string }
@@ -94,7 +101,7 @@ export type StreamEvent =
   | { type: 'begun_anew' }
   /** Once for each answer that has come to its end, as the last event. */
   | { type: 'message_end'; cutOff?: CutOff; explanation?: string; usage?: TokenUsage; timing: RequestTiming }
-  | { type: 'error'; error: { type: string; message: string } }
+  | { type: 'error'; error: ProviderFailure }
 
 /** A request as developer mode shows it, its credentials masked. */
 export interface RequestDebugInfo {

@@ -1,4 +1,5 @@
 /** Reads what a model server sends, which may be cut short or shaped otherwise than its format promises. */
+import type { ProviderFailure } from './provider.ts'
 
 export type JsonObject = Record<string, unknown>
 
@@ -27,12 +28,13 @@ export const joinTexts = (value: unknown): string =>
  * Of a failure that comes within an answer. Only this is looked at: beside it stands all that was asked, with words such as
  * "timeout" of its own.
  */
-export function readError(given: unknown): { type: string; message: string } {
+export function readError(given: unknown): ProviderFailure {
   const { type, code, message } = objectOf(given)
   const known = [type, code].find((name) => textOf(name) && name !== 'error')
   return {
     type: textOf(known) ?? 'api_error',
     message: textOf(message) ?? textOf(given) ?? JSON.stringify(given),
+    ...(countOf(code) >= 400 && countOf(code) < 600 && { status: countOf(code) }),
   }
 }
 

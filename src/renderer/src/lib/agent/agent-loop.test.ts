@@ -151,6 +151,7 @@ test.each<[string, Step[][], string[]]>([
 test('another attempt comes after a pause that fits the failure', async () => {
   const { getRetryDelay } = await import('./agent-request.ts')
   const { RequestError } = await import('../../base/api/request-error.ts')
+  const { ProviderRequestError } = await import('../../base/api/provider-request-error.ts')
   const delays = (failure: string | number, hasStreamed = false, retryAfterMs?: number) =>
     [0, 1, 2].map((attempt) => {
       const error =
@@ -162,6 +163,12 @@ test('another attempt comes after a pause that fits the failure', async () => {
   expect(delays('socket hang up')).toEqual([1500, 3000, undefined])
   expect(delays('socket hang up', true)).toEqual([1500, 1500, undefined])
   expect(delays(404)).toEqual([undefined, undefined, undefined])
+  // The same within an answer, where a service names the failure or its status.
+  const within = (failure: object) =>
+    getRetryDelay(new ProviderRequestError({ type: 'api_error', message: '', ...failure }), 0, true)
+  expect(within({ type: 'overloaded_error' })).toBe(1500)
+  expect(within({ type: 'rate_limit_exceeded', message: 'Please try again in 11.2s.' })).toBe(11_200)
+  expect(within({ status: 401 })).toBe(undefined)
   // As long as a busy service asks for, unless that is too long for anybody to wait.
   expect(delays(429, false, 4000)).toEqual([4000, 6000, undefined])
   expect(delays(529, false, 60_000)).toEqual([60_000, 60_000, undefined])

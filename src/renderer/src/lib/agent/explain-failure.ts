@@ -21,7 +21,7 @@ const ANSWERS = [
     kind: 'noCredit',
     status: 402,
     words:
-      /insufficient[_ ](quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|Arrearage|余额不足|欠费/i,
+      /insufficient[_ ](quota|user_quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|Arrearage|余额不足|额度不足|欠费/i,
   },
   /** Of a plan, for hours or days; a free one has none of some models. */
   { kind: 'limitReached', words: /usage[_ ]limit|使用上限|limit: 0\b/i },

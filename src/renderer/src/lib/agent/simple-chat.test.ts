@@ -95,6 +95,7 @@ test.each([
   [400, '[{"error":{"code":400,"message":"API key not valid. Please pass a valid API key."}}]', 'keyRefused'],
   [403, '{"code":30001,"message":"Sorry, your account balance is insufficient"}', 'noCredit'],
   [429, '{"error":{"type":"exceeded_current_quota_error","message":"suspended"}}', 'noCredit'],
+  [403, '{"error":{"message":"用户额度不足","code":"insufficient_user_quota"}}', 'noCredit'],
   [400, '{"error":{"code":"Arrearage","message":"Access denied."}}', 'noCredit'],
   [400, '{"code":"invalid_argument","error":"Incorrect API key provided: xa***."}', 'keyRefused'],
   [400, '{"message":"Invalid model: mistral-huge","type":"invalid_model"}', 'unknownModel'],
