@@ -38,6 +38,7 @@ const REQUEST_MS = 3_600_000
 
 const CLOSED = 'The server closed the connection'
 const FAREWELL_MS = 1000
+const PING_MS = 10_000
 
 /** Of the library, which has no code for it. */
 const GIVEN_UP = /^Maximum reconnection attempts/
@@ -166,9 +167,11 @@ export class McpClientWrapper {
     const client = new Client({ name: 'Zenthari', version: '1.0.0' }, { capabilities: {} })
     client.onclose = () => this.#lose(transport)
     client.onerror = (error) => {
-      // Nobody answers any more what was asked before: by the older transport not even once the library is back.
-      const isOver = error instanceof SseError || GIVEN_UP.test(error.message)
-      if (isOver && this.status === 'connected') void client.close()
+      if (this.status !== 'connected') return
+      // Nobody answers any more what was asked before, also once the library has opened another stream.
+      if (error instanceof SseError) void client.close()
+      // It may only have refused this stream, and be at work on what came by others.
+      if (GIVEN_UP.test(error.message)) client.ping({ timeout: PING_MS }).catch(() => client.close())
     }
     for (const change of CHANGES)
       client.setNotificationHandler(change, async () => {
