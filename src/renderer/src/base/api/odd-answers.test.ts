@@ -450,6 +450,14 @@ test.each<[string, ProviderConfig['type'], string]>([
     }),
   ],
   [
+    'behind an empty one',
+    'openai-chat',
+    send(
+      ...both((n) => call({ index: n, id: `${n}`, function: { name: 'Read', arguments: '{}' } })),
+      ...both((n) => call({ index: n, function: { arguments: `{"n":${n}}` } })),
+    ),
+  ],
+  [
     'whole with the first event',
     'anthropic',
     both((n) =>

@@ -63,6 +63,8 @@ export function createCallReader() {
       open.set(key, call)
       call.serverId ||= textOf(id) ?? ''
       call.name ||= textOf(name) ?? ''
+      // Some gateways begin with the empty input that Claude's calls have at first.
+      if (call.input === '{}' && added.startsWith('{')) call.input = ''
       call.input += added
       call.attached = attached ?? call.attached
       call.wholeInput = writeInput(wholeInput) || call.wholeInput
