@@ -99,6 +99,28 @@ test('Chinese words are bold where their model has marked them', async () => {
   expect(await shown().innerText()).not.toContain('*')
 })
 
+test('a bare address ends where its Chinese sentence goes on', async () => {
+  await show(`见 https://a.test/x?y=1。然后打开 www.b.test，或（https://c.test/路径）。
+
+| [https://d.test/一，二](https://d.test/一，二) | <https://e.test/三，四> | one<br>two<BR /> |
+|---|---|---|`)
+  await shown().getByRole('link').nth(4).waitFor()
+  const links = await shown()
+    .getByRole('link')
+    .evaluateAll((all) => all.map((link) => [link.textContent, decodeURI(link.getAttribute('href') ?? '')]))
+  expect(links).toEqual([
+    ['https://a.test/x?y=1', 'https://a.test/x?y=1'],
+    ['www.b.test', 'http://www.b.test/'],
+    ['https://c.test/路径', 'https://c.test/路径'],
+    ['https://d.test/一，二', 'https://d.test/一，二'],
+    ['https://e.test/三，四', 'https://e.test/三，四'],
+  ])
+  expect(await shown().locator('p').innerText()).toBe(
+    '见 https://a.test/x?y=1。然后打开 www.b.test，或（https://c.test/路径）。',
+  )
+  expect(await shown().getByRole('columnheader').nth(2).innerText()).toBe('one\ntwo')
+})
+
 test('a link opens in the browser of the user, by a click and only then', async () => {
   await show('[web](https://example.test/a?b=1) and [mail](mailto:anna@example.test)')
   const opened = () => sentByPage.filter((frame) => frame.includes('ShellService.openUrl'))
