@@ -80,7 +80,7 @@ test('a form that is not accepted leads to the field that stands against it', as
   await expect.poll(() => hasFocus(field), SOON).toBe(true)
 })
 
-test('a notice works above a dialog, and takes the focus from nothing', async () => {
+test('a notice about a click works above a dialog, one that stays lies below it, and none takes the focus', async () => {
   await button('With an action').click()
   await button('Versions').click()
   await button('Undo').click()
@@ -91,14 +91,17 @@ test('a notice works above a dialog, and takes the focus from nothing', async ()
 
   await button('Preparing').click()
   await button('Versions').click()
-  // The second half of a double click closes no dialog either.
-  await page.waitForTimeout(600)
   const notices = page.getByRole('list', { name: 'Notifications', includeHidden: true })
-  await notices.getByRole('button', { name: 'Close', includeHidden: true }).click()
-  await notices.locator('li').waitFor({ state: 'detached' })
-  expect(await dialog().getAttribute('data-state')).toBe('open')
+  const isCovered = () =>
+    notices.locator('li').evaluate((card) => {
+      const { x, y } = card.getBoundingClientRect()
+      return !card.contains(document.elementFromPoint(x + 20, y + 20))
+    })
+  expect(await isCovered()).toBe(true)
   await page.keyboard.press('Escape')
   await dialog().waitFor({ state: 'detached' })
+  await notices.getByRole('button', { name: 'Close' }).click()
+  await notices.locator('li').waitFor({ state: 'detached' })
 
   await button('Warning').click()
   await page.getByText('The key ring is locked').click()
