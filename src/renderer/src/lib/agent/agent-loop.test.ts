@@ -163,6 +163,7 @@ test('another attempt comes after a pause that fits the failure', async () => {
   expect(delays('socket hang up')).toEqual([1500, 3000, undefined])
   expect(delays('socket hang up', true)).toEqual([1500, 1500, undefined])
   expect(delays(404)).toEqual([undefined, undefined, undefined])
+  expect(delays(408)).toEqual([1500, 3000, undefined])
   // The same within an answer, where a service names the failure or its status.
   const within = (failure: object) =>
     getRetryDelay(new ProviderRequestError({ type: 'api_error', message: '', ...failure }), 0, true)

@@ -41,14 +41,14 @@ export async function* requestAnswer(
   }
 }
 
-const LASTING = ['noAddress', 'noCredit', 'limitReached', 'tooLong']
+const LASTING = ['noAddress', 'keyUnreadable', 'noCredit', 'limitReached', 'intercepted', 'tooLong']
 
 /** Undefined when another attempt would only fail again, or there were enough. */
 export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {
   const failure: Failure = error instanceof Error ? error : { message: String(error) }
   const { status = 0, retryAfterMs = 0 } = failure
   // A page to sign in at, which answers in the place of the service, does not go away by itself either.
-  const isRefused = status > 0 && status < 500 && status !== 429
+  const isRefused = status > 0 && status < 500 && status !== 429 && status !== 408
   // Some services call an empty balance a rate limit.
   const kind = findFailureKind(failure)
   const isLasting = kind !== undefined && LASTING.includes(kind)

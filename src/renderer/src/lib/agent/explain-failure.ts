@@ -32,6 +32,8 @@ const ANSWERS = [
   { kind: 'signInOver', words: /invalid_grant|token_expired/ },
   { kind: 'keyRefused', status: 401, words: /API key not valid|(invalid|incorrect)[_ ]api[_ ]key/i },
   { kind: 'proxyFailed', status: 407 },
+  { kind: 'timedOut', status: 408 },
+  { kind: 'intercepted', status: 511 },
   {
     kind: 'unknownModel',
     status: 404,
@@ -50,6 +52,7 @@ const ANSWERS = [
 /** What has happened where no service has answered, or its answer has ended too early. */
 const INTERRUPTIONS = [
   [/^No address/, 'noAddress'],
+  [/header content \["(authorization|x-api-key|api-key)"/i, 'keyUnreadable'],
   [/^The proxy .* does not connect|Proxy response|HTTP\/1\.1 407/, 'proxyFailed'],
   [/HTTPS_PROXY/, 'proxyScripted'],
   [/certificate (is not yet valid|has expired)/, 'wrongClock'],
