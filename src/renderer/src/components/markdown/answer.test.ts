@@ -102,7 +102,7 @@ test('Chinese words are bold where their model has marked them', async () => {
 test('a bare address ends where its Chinese sentence goes on', async () => {
   await show(`见 https://a.test/x?y=1。然后打开 www.b.test，或（https://c.test/路径）。
 
-| [https://d.test/一，二](https://d.test/一，二) | <https://e.test/三，四> | one<br>two<BR /> |
+| [https://d.test/一，二](https://d.test/一，二) | <https://e.test/三，四> | one<br>two<BR />three |
 |---|---|---|`)
   await shown().getByRole('link').nth(4).waitFor()
   const links = await shown()
@@ -118,7 +118,7 @@ test('a bare address ends where its Chinese sentence goes on', async () => {
   expect(await shown().locator('p').innerText()).toBe(
     '见 https://a.test/x?y=1。然后打开 www.b.test，或（https://c.test/路径）。',
   )
-  expect(await shown().getByRole('columnheader').nth(2).innerText()).toBe('one\ntwo')
+  expect(await shown().getByRole('columnheader').nth(2).innerText()).toBe('one\ntwo\nthree')
 })
 
 test('a link opens in the browser of the user, by a click and only then', async () => {
