@@ -257,6 +257,20 @@ test.each(['streamable-http', 'sse'] as const)('a server that speaks %s over HTT
   if (speaks === 'streamable-http') {
     server.forget()
     expect(await callTool('echo', { text: 'y' })).toEqual(answerWith('y'))
+    server.refuseNext('No valid session ID provided')
+    expect(await callTool('echo', { text: 'z' })).toEqual(answerWith('z'))
+    // What is refused for itself says nothing of the session, in which others may be at work.
+    const sessions = server.sessions()
+    server.refuseNext('Unknown field: colour')
+    expect(await callTool('echo', { text: 'z' })).toMatchObject({ error: expect.stringContaining('colour') })
+    expect(server.sessions()).toBe(sessions)
+    const work = callTool('hang')
+    await expect.poll(server.isHanging, SOON).toBe(true)
+    server.refuseNext('Unknown field: colour')
+    await callTool('echo', { text: 'z' })
+    expect(await Promise.race([work, callTool('echo', { text: 'still there' })])).toEqual(
+      answerWith('still there'),
+    )
   } else {
     await app.invoke('McpService.updateServer', { id: 'test', patch: { autoFallback: false } })
     expect(await app.invoke('McpService.connectServer', 'test')).toMatchObject({

@@ -75,7 +75,11 @@ export class McpManager {
   }
 }
 
-/** Started anew, a server knows nothing of the connections before, and has done nothing of what it was asked. */
+/**
+ * Started anew, a server knows nothing of the connections before, and has done nothing of what it was asked. Some have the
+ * status of any bad request for it, and only their words tell the two apart.
+ */
 function isForgotten(error: unknown): boolean {
-  return error instanceof StreamableHTTPError && (error.code === 404 || error.code === 400)
+  if (!(error instanceof StreamableHTTPError)) return false
+  return error.code === 404 || (error.code === 400 && /session|initiali[sz]ed/i.test(error.message))
 }

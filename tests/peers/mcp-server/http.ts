@@ -15,6 +15,8 @@ export interface McpHttpServer extends OpenServer {
   isHeard(): boolean
   /** The tool that never answers was called. */
   isHanging(): boolean
+  /** Answers the next request with status 400 and these words. */
+  refuseNext(reason: string): void
   /** From now on it wants a sign-in to answer anything, and has nothing to show to who only looks. */
   lock(): void
 }
@@ -26,6 +28,7 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
   let isLocked = false
   let isHeard = false
   let isHanging = false
+  let refusal: string | undefined
   const offer = () =>
     createServer(() => {
       isHanging = true
@@ -34,6 +37,11 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
     headers = request.headers
     isHeard ||= request.method === 'GET'
     if (isLocked) return response.writeHead(request.method === 'POST' ? 401 : 404).end()
+    if (refusal && request.method === 'POST') {
+      response.writeHead(400).end(refusal)
+      refusal = undefined
+      return
+    }
     const { searchParams } = new URL(request.url ?? '', 'http://localhost')
     const id = headers['mcp-session-id'] ?? searchParams.get('sessionId')
     const known = sessions.get(String(id))
@@ -60,6 +68,9 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
     sessions: () => sessions.size,
     isHeard: () => isHeard,
     isHanging: () => isHanging,
+    refuseNext(reason) {
+      refusal = reason
+    },
     lock() {
       isLocked = true
     },
