@@ -55,11 +55,13 @@ test('a CSV file is edited cell by cell, and taken back step by step', async () 
 })
 
 test('a CSV from another country keeps its semicolons and its encoding', async () => {
-  await open('preise.csv', Buffer.from('Name;Preis\r\nKäse;3,50\r\n', 'latin1'))
+  await open('preise.csv', Buffer.from('Name;Preis\r\nKäse;3,50\r\n"zwei\r\nZeilen";1\r\n', 'latin1'))
   await cell(1, 0).getByText('Käse', { exact: true }).waitFor()
   // What stands in the field belongs to it.
+  await type(2, 0, 'drei\nZeilen')
   await type(1, 1, '4,20', 'Control+s')
-  await expect.poll(() => readFile(inFolder('preise.csv'), 'latin1')).toBe('Name;Preis\r\nKäse;4,20\r\n')
+  const changed = 'Name;Preis\r\nKäse;4,20\r\n"drei\r\nZeilen";1\r\n'
+  await expect.poll(() => readFile(inFolder('preise.csv'), 'latin1')).toBe(changed)
 })
 
 test('what is typed belongs to its row, also when another program moves or deletes it meanwhile', async () => {

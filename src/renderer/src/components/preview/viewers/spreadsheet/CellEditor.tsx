@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { isComposing, isSaveKey, isSubmitKey } from '../../../ui/typing-keys.ts'
+import { asInFile } from '../line-ends.ts'
 
 interface CellEditorProps {
   label: string
@@ -19,7 +20,7 @@ export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const isOver = useRef(false)
   const save = useRef(onSave)
-  save.current = onSave
+  save.current = (value) => onSave(asInFile(text, value))
 
   // A field that vanishes, as with a change of the conversation by a shortcut, is left without a word.
   useLayoutEffect(() => {
@@ -35,9 +36,7 @@ export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
   const end = (isSaved: boolean, step?: Step) => {
     if (isOver.current || !field.current) return
     isOver.current = true
-    // The field turns all line breaks into one kind, which is no change of the user's.
-    const { value, defaultValue } = field.current
-    if (isSaved) onSave(value === defaultValue ? text : value)
+    if (isSaved) save.current(field.current.value)
     onEnd(step)
   }
   const keyDown = (event: KeyboardEvent) => {
