@@ -50,9 +50,12 @@ test.each([
   expect(line.gone.aborted).toBe(false)
 
   server.fallSilent()
+  const refused = new Promise((resolve) => line.client.exec('true', resolve))
   happen(line.expectAnswer)
   const certain = line.whenCertain()
   vi.advanceTimersByTime(limit)
   await certain
   expect(line.gone.reason).toMatchObject({ code: 'CONNECTION_LOST' })
+  // Nobody waits on, though the server has not closed its end.
+  expect(await refused).toBeInstanceOf(Error)
 })

@@ -74,12 +74,14 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
   const { promise: ready, resolve, reject } = Promise.withResolvers<void>()
   let stage: 'reaching' | 'signing in' | 'ready' = 'reaching'
   let refusal: ConnectionFailure | undefined
+  let stream: Duplex | undefined
 
   const lose = (error?: Error) => {
     const failure = refusal ?? (error instanceof ConnectionFailure ? error : describe(stage, account, error))
     reject(failure)
     gone.abort(failure)
-    client.destroy()
+    // Its client would leave one open that it has ended already, and nobody would hear of it while the server is silent.
+    stream?.destroy()
   }
   client.on('handshake', () => {
     if (stage === 'reaching') stage = 'signing in'
@@ -101,7 +103,7 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
   signal.addEventListener('abort', giveUp)
 
   try {
-    const stream = socket ?? createSocket(host, port)
+    stream = socket ?? createSocket(host, port)
     client.connect({
       sock: stream,
       username,
