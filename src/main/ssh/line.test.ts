@@ -13,7 +13,8 @@ test.each([
   ['an answer is due', 45_000, (expectAnswer: () => void) => expectAnswer()],
   ['the machine has slept', 15_000, () => vi.setSystemTime(Date.now() + 60 * MINUTE)],
   ['nobody asks for anything', 2 * MINUTE, () => undefined],
-])('a line over which nothing comes any more is given up when %s', async (_when, limit, happen) => {
+  ['an answer is due from behind a jump host', 45_000, (expectAnswer: () => void) => expectAnswer(), 2],
+])('a line over which nothing comes any more is given up when %s', async (_when, limit, happen, hops = 1) => {
   const home = await mkdtemp(join(tmpdir(), 'zenthari-line-'))
   vi.stubEnv('HOME', home)
   const server = await startScriptedSshServer()
@@ -27,7 +28,7 @@ test.each([
   const readSecrets = async () => ({ password: 'right', passphrase: '' })
   const account = { host: '127.0.0.1', port: server.port, username: 'maria' }
   const line = await openLine({
-    accounts: [{ ...account, authType: 'password', privateKeyPath: null, readSecrets }],
+    accounts: Array(hops).fill({ ...account, authType: 'password', privateKeyPath: null, readSecrets }),
     keepAliveInterval: 60,
     signal: new AbortController().signal,
     onChangedKey: () => undefined,

@@ -32,7 +32,7 @@ interface LineOptions {
 const CONNECT_MS = 30_000
 
 export async function openLine(options: LineOptions): Promise<Line> {
-  const lines: Line[] = []
+  const lines: Hop[] = []
   const endAll = () => {
     for (const line of lines.toReversed()) line.end()
   }
@@ -48,7 +48,10 @@ export async function openLine(options: LineOptions): Promise<Line> {
   }
   const last = lines.at(-1)
   if (!last) throw new Error('A line leads somewhere.')
-  last.gone.addEventListener('abort', endAll)
+  // A jump host that has fallen silent would never say that the way behind it is closed.
+  last.gone.addEventListener('abort', () => {
+    for (const line of lines) line.cut()
+  })
   return last
 }
 
@@ -62,7 +65,11 @@ function leadOn(client: Client, { host, port }: HostAddress): Promise<Duplex> {
   })
 }
 
-async function openHop(account: Account, socket: Duplex | undefined, options: LineOptions): Promise<Line> {
+interface Hop extends Line {
+  cut(): void
+}
+
+async function openHop(account: Account, socket: Duplex | undefined, options: LineOptions): Promise<Hop> {
   const { host, port, username } = account
   const { signal, onChangedKey } = options
   const signIn = await prepareSignIn(account, (failure) => lose(failure))
@@ -123,7 +130,7 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
     await ready
     const { stop, ...watch } = watchSilence(client, stream, options.keepAliveInterval * 1000, lose)
     gone.signal.addEventListener('abort', stop)
-    return { client, gone: gone.signal, end: () => void client.end(), ...watch }
+    return { client, gone: gone.signal, end: () => void client.end(), cut: () => lose(), ...watch }
   } catch (error) {
     // It throws for what it cannot even try, such as port 70000.
     lose(error as Error)
