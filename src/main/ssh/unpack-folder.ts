@@ -107,6 +107,8 @@ export function clear(folder: string): string {
     script=$(cat ${place}/script 2>/dev/null)
     looks=0
     while [ "$script" ] && kill -0 "$script" 2>/dev/null && [ $looks -lt ${MOST_LOOKS} ]; do
+      # In a container nobody may take note of its end.
+      grep -q '^State:.Z' "/proc/$script/status" 2>/dev/null && break
       looks=$((looks + 1)); sleep 0.2
     done
     rm -rf ${place}; rmdir ${quoteForShell(posix.dirname(folder))} 2>/dev/null; :`
