@@ -31,7 +31,7 @@ const { first, later, timesEmpty, search } = await measureStarts()
 report('npm start to the first letter of a message', first, 1200, 'ms')
 report('the same with 10,000 conversations', later, 1200, 'ms')
 // Tells more than the milliseconds where another machine has measured.
-report('a start beside an empty window of its browser', timesEmpty, 1.8, '×')
+report('a start beside an empty window of its browser', timesEmpty, 1.5, '×')
 report('a word in 500,000 messages', search, 1000, 'ms')
 
 const ssh = await measureSsh()

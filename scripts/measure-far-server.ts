@@ -30,7 +30,6 @@ export async function measureFarServer(): Promise<FarFigures> {
     const place = { workingFolder: server.session.workingFolder, sshConnectionId: 'far' }
     await writeFile(join(place.workingFolder, 'notes.md'), 'one\ntwo\nthree\n')
     const changes = await measureChanges(place)
-    console.log(changes)
     return { ...changes, pictures: await measurePictures(app.home) }
   } finally {
     await Promise.all([app.close(), way.close(), server.close()])

@@ -1,10 +1,10 @@
 /** How long `npm start` takes until its user can write, and how long the browser alone takes for that. */
+import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { startBrowser } from '../src/main/desktop/browser/browser.ts'
-import { browserArguments } from '../src/main/desktop/browser/browser-arguments.ts'
+import { fileURLToPath } from 'node:url'
 import { COMPOSER_FIELD } from '../src/renderer/src/components/chat/composer/composer-field.ts'
 import { processesOf, startInWindow } from '../tests/support/window.ts'
 
@@ -26,23 +26,22 @@ export async function measureStart(home: string): Promise<number> {
   }
 }
 
-/** The same browser with the same flags, on a profile of its own, and nothing in its page but a field. */
+/** The same browser with the same flags, on a profile of its own, and behind an npm script too: that alone takes a while. */
 export async function measureEmptyWindow(home: string): Promise<number> {
   const sessionData = join(home, 'empty-window')
   const cache = join(sessionData, 'Cache')
   const portFile = join(sessionData, 'DevToolsActivePort')
   await mkdir(cache, { recursive: true })
   await rm(portFile, { force: true })
-  const page = `data:text/html,<textarea name="${COMPOSER_FIELD}" autofocus></textarea>`
+  const script = fileURLToPath(new URL('empty-window.ts', import.meta.url))
+  const start = `"${process.execPath}" "${script}" "${home}"`
+  await writeFile(join(sessionData, 'package.json'), JSON.stringify({ scripts: { start } }))
   const started = now()
-  const browser = startBrowser(
-    join(home, 'browser'),
-    browserArguments(page, { sessionData, cache }, [1280, 800]),
-  )
+  const browser = spawn('npm', ['start'], { cwd: sessionData, stdio: ['pipe', 'ignore', 'ignore'] })
   try {
     return (await writeLetter(portFile)) - started
   } finally {
-    await browser.close()
+    browser.stdin.end()
     await untilAllHaveEnded(home)
   }
 }
