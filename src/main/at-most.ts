@@ -3,16 +3,24 @@
  * states may be none, or wrong, or without an end. So what arrives is counted.
  */
 
+/** For several that arrive at the same time: how many bytes may come in all, and are still left. */
+export interface Room {
+  most: number
+  left: number
+}
+
+const asRoom = (most: number | Room): Room => (typeof most === 'number' ? { most, left: most } : most)
+
 /** Passes the pieces on, and fails with what `refuse` says as soon as they are more bytes than `most`. */
 export async function* takeAtMost<Piece extends Uint8Array>(
   pieces: AsyncIterable<Piece>,
-  most: number,
+  most: number | Room,
   refuse: () => Error,
 ): AsyncGenerator<Piece> {
-  let length = 0
+  const room = asRoom(most)
   for await (const piece of pieces) {
-    length += piece.length
-    if (length > most) throw refuse()
+    room.left -= piece.length
+    if (room.left < 0) throw refuse()
     yield piece
   }
 }
@@ -20,17 +28,18 @@ export async function* takeAtMost<Piece extends Uint8Array>(
 /** All of it at once. The pieces are not kept: of single bytes each would take the room of a hundred. */
 export async function readAtMost(
   pieces: AsyncIterable<Uint8Array>,
-  most: number,
+  most: number | Room,
   refuse: () => Error,
 ): Promise<Buffer<ArrayBuffer>> {
+  const room = asRoom(most)
   let bytes = Buffer.alloc(0)
   let length = 0
-  for await (const piece of takeAtMost(pieces, most, refuse)) {
+  for await (const piece of takeAtMost(pieces, room, refuse)) {
     const needed = length + piece.length
     // Most come in one piece, which need not be copied.
     if (!length) bytes = Buffer.from(piece.buffer as ArrayBuffer, piece.byteOffset, piece.length)
     else if (needed > bytes.length) {
-      const larger = Buffer.allocUnsafeSlow(Math.max(needed, Math.min(2 * bytes.length, most)))
+      const larger = Buffer.allocUnsafeSlow(Math.max(needed, Math.min(2 * bytes.length, needed + room.left)))
       bytes.copy(larger, 0, 0, length)
       bytes = larger
     }

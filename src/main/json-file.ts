@@ -5,6 +5,7 @@
 import { copyFile } from 'node:fs/promises'
 import { nameAside, reportDamage } from './damaged-files.ts'
 import { ONLY_FOR_THE_USER } from './data-directory.ts'
+import { parseForeignJson } from './foreign-json.ts'
 import type { Host } from './host.ts'
 import { readUtf8 } from './read-bytes.ts'
 import { replaceFile } from './replace-file.ts'
@@ -75,7 +76,7 @@ export function openJsonFile<Content>(
 function parseJson(text: string): unknown {
   try {
     // Some editors put a byte order mark in front.
-    return JSON.parse(text.replace(/^\uFEFF/, ''))
+    return parseForeignJson(text.replace(/^\uFEFF/, ''))
   } catch {
     return undefined
   }

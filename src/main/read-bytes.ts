@@ -17,9 +17,9 @@ interface ReadOptions {
   signal?: AbortSignal
 }
 
-/** Several at once would take a gigabyte of memory until the page has them. */
-const inTurn = createTurns()
+/** Several larger ones at once would take a gigabyte of memory until the page has them. */
 const SMALL = 16 * MB
+const inTurn = createTurns()
 
 /** All of a file that has no more bytes than these. */
 export async function readBytes(
@@ -43,7 +43,7 @@ export async function* readPieces(
   try {
     if (most !== undefined && size > most) throw tooLarge(path, most)
     // What is written behind its end meanwhile comes the next time. Some files tell no size, and have no end either.
-    const limit = size || LARGEST_READ
+    const limit = size || SMALL
     const pieces = readOn(file, size, most ?? PIECE_BYTES)
     for await (const piece of takeAtMost(pieces, limit, () => tooLarge(path, limit))) {
       signal?.throwIfAborted()

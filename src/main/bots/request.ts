@@ -1,4 +1,5 @@
 /** How bots ask their platforms. */
+import { parseForeignJson } from '../foreign-json.ts'
 import { limitSilence } from '../http/exchange.ts'
 import { describeFailure, isSetUpFailure } from '../http/failure.ts'
 import { lookUpOutside } from '../http/internal-address.ts'
@@ -88,7 +89,7 @@ export async function askJson<Answer>(request: PlatformRequest): Promise<Answer 
   if (status >= 500 && mayRepeat) throw new Failing(`The platform answers with status ${status}.`)
   if (status === 429) throw new NotYet(readReason(text) ?? 'Too many requests', readWait(headers, text))
   try {
-    return { ...JSON.parse(text), status }
+    return { ...Object(parseForeignJson(text)), status }
   } catch (error) {
     throw new Error(`The platform answered with status ${status} and no JSON.`, { cause: error })
   }

@@ -1,5 +1,6 @@
 /** One WebSocket connection to a platform or relay, from its opening to its end. Whoever needs another one opens it anew. */
 import { WebSocket } from 'ws'
+import { parseForeignJson } from '../foreign-json.ts'
 import { withSystemCertificates } from '../http/certificates.ts'
 import { tellOfScript } from '../http/find-proxy.ts'
 import { systemAgentFor } from '../http/system-agent.ts'
@@ -76,7 +77,7 @@ function openOnce(
 
 function parse(text: string): unknown {
   try {
-    return JSON.parse(text)
+    return parseForeignJson(text)
   } catch {
     return undefined
   }

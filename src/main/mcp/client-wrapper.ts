@@ -67,6 +67,8 @@ export class McpClientWrapper {
   readonly #hideSecrets: (text: string) => string
   #connection: { client: Client; transport: Transport } | undefined
   #attempt: Promise<void> | undefined
+  #lastLook = Promise.resolve()
+  #isNextLookWaiting = false
 
   /** `onChange` hears of what happens without anybody asking. */
   constructor(config: McpServerConfig, onChange: () => void) {
@@ -106,6 +108,17 @@ export class McpClientWrapper {
     this.tools = await list('tools', fetchAllTools(client))
     this.resources = await list('resources', fetchAllResources(client))
     this.prompts = await list('prompts', fetchAllPrompts(client))
+  }
+
+  /** Some servers announce a hundred changes one by one: a single look behind the current one tells of them all. */
+  async #hearOfChange(): Promise<void> {
+    if (this.#isNextLookWaiting) return
+    this.#isNextLookWaiting = true
+    await this.#lastLook
+    this.#isNextLookWaiting = false
+    this.#lastLook = this.refreshCapabilities()
+    await this.#lastLook
+    this.#onChange()
   }
 
   /** The answer as the server gives it. */
@@ -173,11 +186,7 @@ export class McpClientWrapper {
       // It may only have refused this stream, and be at work on what came by others.
       if (GIVEN_UP.test(error.message)) client.ping({ timeout: PING_MS }).catch(() => client.close())
     }
-    for (const change of CHANGES)
-      client.setNotificationHandler(change, async () => {
-        await this.refreshCapabilities()
-        this.#onChange()
-      })
+    for (const change of CHANGES) client.setNotificationHandler(change, () => this.#hearOfChange())
     this.#connection = { client, transport }
     const timeout = CONNECT_MS[type]
     try {

@@ -1,6 +1,6 @@
 import { Readable } from 'node:stream'
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
-import { takeAtMost } from '../at-most.ts'
+import { roomOf } from '../foreign-json.ts'
 import { describeFailure } from '../http/failure.ts'
 import { send } from '../http/send.ts'
 import { LONGEST_MESSAGE } from './stdio-transport.ts'
@@ -30,26 +30,34 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
     return new Response(null, { status: statusCode, headers: given })
   }
   const isStream = headers['content-type']?.startsWith('text/event-stream')
-  const counted = Readable.from(
-    isStream ? answerAtLast(takeEvents(body), request.body) : takeAtMost(body, LONGEST_MESSAGE, refuse),
-  )
+  const counted = Readable.from(isStream ? answerAtLast(takeEvents(body), request.body) : takeMessage(body))
   return new Response(Readable.toWeb(counted) as ReadableStream, { status: statusCode, headers: given })
 }
 
 const refuse = () => new Error(`The server sent a message of more than ${LONGEST_MESSAGE / 1e6} MB.`)
+
+/** The library reads it, values and all. */
+async function* takeMessage(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  let room = 0
+  for await (const piece of pieces) {
+    room += roomOf(piece)
+    if (room > LONGEST_MESSAGE) throw refuse()
+    yield piece
+  }
+}
 
 /** An empty line, in each way in which lines may end. */
 const EVENT_ENDS = ['\n\n', '\r\r', '\n\r\n']
 
 /** A stream may go on for days, but none of its events. */
 async function* takeEvents(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
-  let length = 0
+  let room = 0
   let last = Buffer.alloc(0)
   for await (const piece of pieces) {
     const joined = Buffer.concat([last, piece])
     const end = Math.max(...EVENT_ENDS.map((end) => joined.lastIndexOf(end)))
-    length = end < 0 ? length + piece.length : joined.length - end
-    if (length > LONGEST_MESSAGE) throw refuse()
+    room = end < 0 ? room + roomOf(piece) : roomOf(joined.subarray(end))
+    if (room > LONGEST_MESSAGE) throw refuse()
     last = joined.subarray(-2)
     yield piece
   }

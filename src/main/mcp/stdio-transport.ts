@@ -3,11 +3,12 @@
  * transport too, but starts the program itself, where nothing ends what that has started, or outlives a crash here.
  */
 import { setTimeout as sleep } from 'node:timers/promises'
-import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
+import { serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
-import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
+import { type JSONRPCMessage, JSONRPCMessageSchema } from '@modelcontextprotocol/sdk/types.js'
 import { errorMessage } from '#shared/error-message.ts'
 import { type Ending, type StartedCommand, startCommand } from '../commands/start-command.ts'
+import { parseForeignJson } from '../foreign-json.ts'
 import { toCommandLine } from './command-line.ts'
 
 interface Program {
@@ -22,8 +23,8 @@ const FAREWELL_MS = 400
 const GRACE_MS = 800
 const KEPT_LINES = 20
 const KEPT_LENGTH = 500
-/** What goes on for longer without a line's end is no message: pictures take a tenth of it. */
-export const LONGEST_MESSAGE = 100_000_000
+/** What goes on for longer without a line's end is no message: pictures take a fifth of it. */
+export const LONGEST_MESSAGE = 50_000_000
 
 export class StdioTransport implements Transport {
   onclose?: () => void
@@ -125,10 +126,11 @@ export class StdioTransport implements Transport {
  * has asked would wait for an hour.
  */
 function readMessage(line: string): JSONRPCMessage {
+  const given = parseForeignJson(line)
   try {
-    return deserializeMessage(line)
+    return JSONRPCMessageSchema.parse(given)
   } catch (refusal) {
-    const { id, result, error } = JSON.parse(line)
+    const { id, result, error } = Object(given)
     if (id === undefined || id === null || (!error && result === undefined)) throw refusal
     if (!error) return { jsonrpc: '2.0', id, result: Object(result) }
     const { code, message } = Object(error)

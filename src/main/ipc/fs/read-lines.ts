@@ -47,8 +47,27 @@ export async function takeLines(
     if (line >= end) break
   }
   if (line < first) return ''
-  const lines = toText(Buffer.concat(kept), window).split('\n')
+  // Of empty lines, the numbers are all that takes room.
+  if (length + (line - first) * `${line}\t`.length > LARGEST_READ) throw tooLarge(path, most)
+  const text = toText(Buffer.concat(kept), window)
   // The line feed behind the last wanted line opens one that is not wanted.
-  if (line >= end) lines.pop()
-  return lines.map((text, index) => `${first + index}\t${text}`).join('\n')
+  return numberLines(line >= end ? text.slice(0, -1) : text, first)
+}
+
+const JOINED_AT_ONCE = 1000
+
+/** A list of all lines takes up to a hundred times the room of a text. */
+function numberLines(text: string, first: number): string {
+  let numbered = ''
+  let lines: string[] = []
+  for (let start = 0, line = first; start <= text.length; line++) {
+    const found = text.indexOf('\n', start)
+    const end = found < 0 ? text.length : found
+    lines.push(`${line}\t${text.slice(start, end)}`)
+    start = end + 1
+    if (lines.length < JOINED_AT_ONCE && start <= text.length) continue
+    numbered += (numbered && '\n') + lines.join('\n')
+    lines = []
+  }
+  return numbered
 }

@@ -1,5 +1,6 @@
 import { errorMessage } from '#shared/error-message.ts'
 import type { SearchRefusal, WebSearchHit } from '#shared/services/web-search.ts'
+import { parseForeignJson } from '../../foreign-json.ts'
 import type { Host } from '../../host.ts'
 import { hideSecrets } from '../../http/log-text.ts'
 import {
@@ -127,7 +128,7 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
 /** Nothing of a web page, such as one that wants to see a person. */
 function parseAnswer(text: string): Answer {
   try {
-    return Object(JSON.parse(text))
+    return Object(parseForeignJson(text))
   } catch {
     return {}
   }

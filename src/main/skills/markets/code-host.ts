@@ -3,6 +3,7 @@
 import { createHash } from 'node:crypto'
 import { posix } from 'node:path'
 import type { SkillRisk } from '#shared/services/skills.ts'
+import type { Room } from '../../at-most.ts'
 import { failure } from '../failure.ts'
 import { findAddress } from './addresses.ts'
 import type { Repository } from './repository.ts'
@@ -52,13 +53,8 @@ export async function fetchSkill(
   if (inside.length > MOST_FILES || size > MOST_BYTES) throw tooLarge(inside.length, size)
 
   // Not every host tells the sizes, and none need be right.
-  let room = MOST_BYTES
-  const fetchNext = async (entry: Entry) => {
-    const content = await fetchFile(place, entry, signal, room)
-    room -= content.length
-    if (room < 0) throw tooLarge(inside.length, MOST_BYTES - room)
-    return content
-  }
+  const room = { most: MOST_BYTES, left: MOST_BYTES }
+  const fetchNext = (entry: Entry) => fetchFile(place, entry, signal, room)
   const files: FetchedSkill['files'] = []
   const leftOut: SkillRisk[] = []
   const fetchEntry = async (entry: Entry) => {
@@ -173,7 +169,7 @@ async function fetchFile(
   { owner, repo }: Repository,
   { path, sha }: Entry,
   signal: AbortSignal,
-  most: number,
+  most: Room,
 ): Promise<Buffer> {
   const address = await findAddress('codeHostFilesUrl')
   const url = `${address}/${encodeURIComponent(owner)}/${encodeURIComponent(repo)}/HEAD${encodePath(path)}`

@@ -1,3 +1,5 @@
+import type { Room } from '../../at-most.ts'
+import { parseForeignJson } from '../../foreign-json.ts'
 import { limitSilence } from '../../http/exchange.ts'
 import { describeFailure } from '../../http/failure.ts'
 import { readBody } from '../../http/read-body.ts'
@@ -12,8 +14,8 @@ interface MarketRequest {
   signal: AbortSignal
   /** For so long nothing may arrive. What is large takes its time over a slow connection. */
   silenceMs?: number
-  /** In bytes. */
-  most?: number
+  /** In bytes, or the room that it shares with others. */
+  most?: number | Room
 }
 
 const LARGEST_BYTES = 50 * 1024 * 1024
@@ -70,7 +72,7 @@ export const isOutOfReach = (error: unknown): boolean =>
 
 export function parseJson(body: Buffer, from: string): Record<string, unknown> {
   try {
-    return Object(JSON.parse(body.toString('utf8')))
+    return Object(parseForeignJson(body.toString('utf8')))
   } catch {
     throw new Error(`${from} gave an answer that cannot be read.`)
   }

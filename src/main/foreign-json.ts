@@ -1,0 +1,28 @@
+/**
+ * JSON that others wrote. Its length says little of the room that it takes once it is read: a list within a list is one
+ * letter, and takes that of seventy.
+ */
+const ROOM_OF_A_VALUE = 64
+/** By their bytes. Lines count as well, since a streamed message may have any number of empty ones. */
+const BEFORE_A_VALUE = Uint8Array.from({ length: 256 }, (_, byte) =>
+  '[{,\n'.includes(String.fromCharCode(byte)) ? 1 : 0,
+)
+/** No real answer comes near it. */
+const MOST_ROOM = 100_000_000
+/** Of such a text, no values can take too much. */
+const SHORT = 1_000_000
+
+/** Of a text or a part of it. */
+export function roomOf(text: Uint8Array): number {
+  let values = 0
+  // Any other loop takes ten times as long.
+  for (let index = 0; index < text.length; index++) values += BEFORE_A_VALUE[text[index] ?? 0] ?? 0
+  return text.length + values * ROOM_OF_A_VALUE
+}
+
+/** Fails for what is no JSON, and for more than this application would ever be sent. */
+export function parseForeignJson(text: string): unknown {
+  if (text.length > SHORT && roomOf(Buffer.from(text)) > MOST_ROOM)
+    throw new Error('The JSON holds too many values.')
+  return JSON.parse(text)
+}
