@@ -1,11 +1,11 @@
 /** Searches run on the server: only what they find comes over the line. They answer what those of this machine do. */
 import { posix } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
-import { decodeText } from '#shared/decode-text.ts'
 import { type PathFilter, readPathList, readPathPattern, splitPathPattern } from '#shared/path-pattern.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { GlobAnswer, GrepAnswer } from '#shared/services/file-operations.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
+import { readOldText } from '../ipc/fs/old-encoding.ts'
 import {
   BINARY_EXTENSIONS,
   checkSearch,
@@ -162,14 +162,11 @@ const inOrder = (folders: string[]) =>
 
 const toText = (bytes: string) => Buffer.from(bytes, 'latin1').toString()
 
-/** It may be from before Unicode, and may end within a sign. */
+/** It may be from before Unicode, and a long one ends within a sign, which is left out. */
 function readLine(bytes: string): string {
-  const line = Uint8Array.from(Buffer.from(bytes, 'latin1'))
-  try {
-    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(line, { stream: true })
-  } catch {
-    return decodeText(line.buffer)?.text ?? toText(bytes)
-  }
+  const line = Buffer.from(bytes, 'latin1')
+  const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(line, { stream: true })
+  return text.includes('\ufffd') ? readOldText(line).text : text
 }
 
 const isMissed = (folder: string, filter: PathFilter) =>

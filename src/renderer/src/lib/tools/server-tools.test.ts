@@ -63,6 +63,8 @@ const CALLS: [tool: string, input: Record<string, unknown>][] = [
     'Bash',
     { command: "mkdir many; seq 300 > many/a-b; seq 300 > many/a; printf '\\xd3\\xc3 foo;\\r\\n' > 'c:1:d'" },
   ],
+  ['Bash', { command: "printf 'Müller \\xff\\n' > 'one broken byte'" }],
+  ['Grep', { pattern: 'Müller' }],
   ['Bash', { command: 'mkdir -p many/secret node_modules; chmod 0 many/secret' }],
   ['Glob', { pattern: 'many/**' }],
   ['Grep', { pattern: 'foo;$' }],
