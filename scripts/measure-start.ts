@@ -29,12 +29,12 @@ export async function measureStart(home: string): Promise<number> {
 /** The same browser with the same flags, on a profile of its own, and behind an npm script too: that alone takes a while. */
 export async function measureEmptyWindow(home: string): Promise<number> {
   const sessionData = join(home, 'empty-window')
-  const cache = join(sessionData, 'Cache')
   const portFile = join(sessionData, 'DevToolsActivePort')
-  await mkdir(cache, { recursive: true })
+  await mkdir(sessionData, { recursive: true })
   await rm(portFile, { force: true })
   const script = fileURLToPath(new URL('empty-window.ts', import.meta.url))
-  const start = `"${process.execPath}" "${script}" "${home}"`
+  const words = [process.execPath, script, join(home, 'browser'), sessionData]
+  const start = words.map((word) => `"${word}"`).join(' ')
   await writeFile(join(sessionData, 'package.json'), JSON.stringify({ scripts: { start } }))
   const started = now()
   const browser = spawn('npm', ['start'], { cwd: sessionData, stdio: ['pipe', 'ignore', 'ignore'] })
