@@ -4,13 +4,27 @@ import { create } from 'zustand'
 /** By the position of the question. One that was not answered has no entry. */
 export type Answers = Record<string, string | string[]>
 
+/** To one question, so far. Both parts stay while the user goes back and forth between the questions. */
+export interface PickedAnswer {
+  /** Labels of options, and `OTHER`, in the order in which they were picked. */
+  picks: string[]
+  /** Counts where "Other" is picked or there are no options. */
+  text: string
+}
+
+interface BegunAnswers {
+  answers: PickedAnswer[]
+  /** Of the question that the user is at. */
+  position: number
+}
+
 interface Questions {
   /** The sessions of the calls that wait for answers. */
   waiting: Record<string, string | undefined>
   /** What the user has answered and the call has not taken yet: its turn may come later. */
   answers: Record<string, Answers>
-  /** What they have picked so far, and not handed in. */
-  begun: Record<string, Answers>
+  /** What they have not handed in, or not yet. It stays: so it still stands in a question that was left open. */
+  begun: Record<string, BegunAnswers>
 }
 
 export const useQuestionStore = create<Questions>()(() => ({ waiting: {}, answers: {}, begun: {} }))
@@ -22,7 +36,7 @@ export function answerQuestions(toolUseId: string, given: Answers): void {
   setState(({ answers }) => ({ answers: { ...answers, [toolUseId]: given } }))
 }
 
-export function noteBegunAnswers(toolUseId: string, given: Answers): void {
+export function noteBegunAnswers(toolUseId: string, given: BegunAnswers): void {
   setState(({ begun }) => ({ begun: { ...begun, [toolUseId]: given } }))
 }
 
@@ -44,8 +58,7 @@ export function awaitAnswers(
     setState((state) => {
       const { [toolUseId]: _session, ...waiting } = state.waiting
       const { [toolUseId]: _answers, ...answers } = state.answers
-      const { [toolUseId]: _begun, ...begun } = state.begun
-      return { waiting, answers, begun }
+      return { waiting, answers }
     })
   }
 }

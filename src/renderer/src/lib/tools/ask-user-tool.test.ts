@@ -56,7 +56,7 @@ test('whoever writes a message instead is not waited for', async () => {
   expect(useQuestionStore.getState().waiting).toEqual({})
 
   const partly = ask(questions, { sessionId: 'partly' })
-  noteBegunAnswers('call', { 0: 'Red' })
+  noteBegunAnswers('call', { answers: [{ picks: ['Red'], text: '' }], position: 0 })
   enqueuePendingSessionMessage('partly', { text: 'Why not', images: [] })
   expect(await partly).toBe(
     'User answered:\n\nQ: Which colour?\nA: Red\n\nThe user has left the rest open and written a message, which follows.',

@@ -4,6 +4,7 @@ import { type Answers, awaitAnswers, useQuestionStore } from '../../stores/quest
 import { getPendingSessionMessages, subscribePendingSessionMessages } from '../agent/pending-messages.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { type AskedQuestion, isQuestion, readQuestions } from './asked-questions.ts'
+import { collectAnswers } from './picked-answers.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 const MOST_QUESTIONS = 4
@@ -80,7 +81,7 @@ Plan mode note: In plan mode, use this tool to clarify requirements or choose be
     if (!currentToolUseId) throw new Error('Missing tool use ID')
     const questions = takeQuestions(input.questions)
     if (bot) return askInReply(questions)
-    const { answers, isWritten } = await waitForAnswers(context)
+    const { answers, isWritten } = await waitForAnswers(questions, context)
     if (signal.aborted) throw new Error('Aborted by user')
     const told = tellAnswers(questions, answers)
     if (!told && !isWritten) throw new Error('No answers provided')
@@ -121,15 +122,15 @@ interface Given {
  * The run's own signal alone ends the wait: stopping one conversation takes no question from another. Many answer where
  * they always write; their message waits for the run, which must not wait for them.
  */
-async function waitForAnswers({
-  currentToolUseId = '',
-  sessionId = '',
-  signal,
-}: ToolContext): Promise<Given> {
+async function waitForAnswers(
+  questions: AskedQuestion[],
+  { currentToolUseId = '', sessionId = '', signal }: ToolContext,
+): Promise<Given> {
   const { promise, resolve } = Promise.withResolvers<Given>()
   const look = () => {
     if (!getPendingSessionMessages(sessionId).some(({ source }) => !source)) return
-    resolve({ answers: useQuestionStore.getState().begun[currentToolUseId] ?? {}, isWritten: true })
+    const { answers = [] } = useQuestionStore.getState().begun[currentToolUseId] ?? {}
+    resolve({ answers: collectAnswers(questions, answers), isWritten: true })
   }
   const end = awaitAnswers(currentToolUseId, sessionId, (answers) => resolve({ answers }))
   const stopLooking = subscribePendingSessionMessages(look)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type Answer, collectAnswers, isAnswered, NO_ANSWER, OTHER, togglePick } from './answers.ts'
+import type { PickedAnswer } from '../../stores/question-store.ts'
+import { collectAnswers, isAnswered, NO_ANSWER, OTHER, togglePick } from './picked-answers.ts'
 
 const ONE = { question: 'Which?', options: [{ label: 'A' }, { label: 'B' }] }
 const SEVERAL = { ...ONE, multiSelect: true }
@@ -16,7 +17,7 @@ test.each([
   ['a question without options', FREE, [], 'x', { 0: 'x' }],
   ['a blank answer', FREE, [], ' ', undefined],
 ])('%s', (_name, question, clicks, text, answers) => {
-  const answer = clicks.reduce<Answer>((before, pick) => togglePick(question, before, pick), {
+  const answer = clicks.reduce<PickedAnswer>((before, pick) => togglePick(question, before, pick), {
     ...NO_ANSWER,
     text,
   })

@@ -1,33 +1,26 @@
-/** What the user has answered so far. Both parts stay while they go back and forth between the questions. */
-import type { AskedQuestion } from '../../../lib/tools/asked-questions.ts'
-import type { Answers } from '../../../stores/question-store.ts'
-
-export interface Answer {
-  /** Labels of options, and `OTHER`, in the order in which they were picked. */
-  picks: string[]
-  /** Counts where "Other" is picked or there are no options. */
-  text: string
-}
+/** How the user answers the questions of an agent, pick by pick. */
+import type { Answers, PickedAnswer } from '../../stores/question-store.ts'
+import type { AskedQuestion } from './asked-questions.ts'
 
 export const OTHER = '__other__'
-export const NO_ANSWER: Answer = { picks: [], text: '' }
+export const NO_ANSWER: PickedAnswer = { picks: [], text: '' }
 
-export function togglePick({ multiSelect }: AskedQuestion, answer: Answer, pick: string): Answer {
+export function togglePick({ multiSelect }: AskedQuestion, answer: PickedAnswer, pick: string): PickedAnswer {
   const { picks } = answer
   if (picks.includes(pick)) return { ...answer, picks: picks.filter((picked) => picked !== pick) }
   return { ...answer, picks: multiSelect ? [...picks, pick] : [pick] }
 }
 
-export function takesText({ options }: AskedQuestion, { picks }: Answer): boolean {
+export function takesText({ options }: AskedQuestion, { picks }: PickedAnswer): boolean {
   return !options?.length || picks.includes(OTHER)
 }
 
-export function isAnswered(question: AskedQuestion, answer: Answer): boolean {
+export function isAnswered(question: AskedQuestion, answer: PickedAnswer): boolean {
   return takesText(question, answer) ? answer.text.trim() !== '' : answer.picks.length > 0
 }
 
 /** In the form in which the waiting call takes them. */
-export function collectAnswers(questions: AskedQuestion[], answers: Answer[]): Answers {
+export function collectAnswers(questions: AskedQuestion[], answers: PickedAnswer[]): Answers {
   const entries = questions.flatMap((question, index) => {
     const answer = answers[index] ?? NO_ANSWER
     const picked = answer.picks.filter((pick) => pick !== OTHER)

@@ -1,10 +1,15 @@
 import { Check, ChevronLeft, ChevronRight, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { REST_LEFT_OPEN, tellAnswers, WRITTEN_INSTEAD } from '../../../lib/tools/ask-user-tool.ts'
 import { type AskedQuestion, readQuestions } from '../../../lib/tools/asked-questions.ts'
-import { answerQuestions, noteBegunAnswers, useQuestionStore } from '../../../stores/question-store.ts'
+import { collectAnswers, isAnswered, NO_ANSWER } from '../../../lib/tools/picked-answers.ts'
+import {
+  answerQuestions,
+  noteBegunAnswers,
+  type PickedAnswer,
+  useQuestionStore,
+} from '../../../stores/question-store.ts'
 import { announce } from '../../ui/announce.ts'
 import { Button } from '../../ui/Button.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
@@ -12,7 +17,6 @@ import { ToneBox } from '../../ui/ToneBox.tsx'
 import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { outputAsString } from '../tool-output/output-content.ts'
-import { type Answer, collectAnswers, isAnswered, NO_ANSWER } from './answers.ts'
 import { QuestionBlock } from './QuestionBlock.tsx'
 import './question.css'
 
@@ -80,16 +84,15 @@ interface QuestionsProps {
   isWaiting: boolean
   /** The run has ended without an answer. */
   isOver: boolean
-  onSubmit(answers: Answer[]): void
+  onSubmit(answers: PickedAnswer[]): void
 }
 
-const NOT_BEGUN = { answers: [] as Answer[], position: 0 }
+const NOT_BEGUN = { answers: [], position: 0 }
 
 function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: QuestionsProps) {
   const { t } = useTranslation('chat')
-  // Whoever is asked may have to look it up first.
-  const [begun, setBegun] = useKeptState(`answers ${toolUseId}`, NOT_BEGUN)
-  const { answers, position } = begun
+  // Whoever is asked may have to look it up first, in another conversation.
+  const { answers, position } = useQuestionStore(({ begun }) => begun[toolUseId]) ?? NOT_BEGUN
   const [hasMoved, setMoved] = useState(false)
   const question = questions[position]
   const asked = isWaiting ? questions[0]?.question : undefined
@@ -102,7 +105,7 @@ function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: Questi
   const isLast = position === questions.length - 1
   const move = (to: number) => {
     setMoved(true)
-    setBegun({ answers, position: to })
+    noteBegunAnswers(toolUseId, { answers, position: to })
   }
   return (
     <section className="question">
@@ -132,8 +135,7 @@ function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: Questi
         answer={answerOf(position)}
         onAnswer={(answer) => {
           const given = questions.map((_, index) => (index === position ? answer : answerOf(index)))
-          setBegun({ answers: given, position })
-          noteBegunAnswers(toolUseId, collectAnswers(questions, given))
+          noteBegunAnswers(toolUseId, { answers: given, position })
         }}
         disabled={!isWaiting}
         takesFocus={hasMoved}

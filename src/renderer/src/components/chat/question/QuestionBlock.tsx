@@ -3,15 +3,16 @@ import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import type { AskedQuestion } from '../../../lib/tools/asked-questions.ts'
+import { OTHER, takesText, togglePick } from '../../../lib/tools/picked-answers.ts'
+import type { PickedAnswer } from '../../../stores/question-store.ts'
 import { Textarea } from '../../ui/Textarea.tsx'
-import { type Answer, OTHER, takesText, togglePick } from './answers.ts'
 
 export interface QuestionBlockProps {
   question: AskedQuestion
   /** At the right of its first line. */
   aside: ReactNode
-  answer: Answer
-  onAnswer(answer: Answer): void
+  answer: PickedAnswer
+  onAnswer(answer: PickedAnswer): void
   disabled: boolean
   /** The user has come here from another question, whose button is gone. */
   takesFocus: boolean
