@@ -25,6 +25,7 @@ import {
   type SubAgents,
 } from './agent/sub-agents.ts'
 import {
+  ABORTED,
   addCall,
   answerCall,
   NO_TOOL_CALLS,
@@ -147,7 +148,7 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           const stop = () => {
             // Whoever ends the work with a "no" has answered, too.
             if (toolCallsOf(get(), sessionId).pending.some((call) => call.id === id))
-              get().updateToolCall(sessionId, id, { status: 'error', error: 'Aborted' })
+              get().updateToolCall(sessionId, id, { status: 'error', error: ABORTED })
           }
           signal.addEventListener('abort', stop)
           if (signal.aborted) stop()

@@ -1,4 +1,5 @@
 /** How sub-agents and teammates make their tool calls: with the rights of the run that they work for. */
+import { ABORTED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall, CallingRun } from './types.ts'
@@ -43,6 +44,6 @@ export function createCallLog(sessionId: string | undefined): CallLog {
     close: () =>
       [...calls.values()]
         .filter(({ status }) => status === 'running')
-        .map((call) => put({ ...call, status: 'error', error: 'Aborted', completedAt: Date.now() })),
+        .map((call) => put({ ...call, status: 'error', error: ABORTED, completedAt: Date.now() })),
   }
 }

@@ -42,8 +42,9 @@ export function updateCall(
   return place(lists, isPending ? next : limitToolCall(next), isPending)
 }
 
-/** Says on the card of a call that the user has refused it. */
+/** On the card of a call: that the user has refused it, and that its run was stopped before it had ended. */
 export const DENIED = 'User denied permission'
+export const ABORTED = 'Aborted'
 
 /** Once allowed, a tool need not ask again during this run. */
 export function answerCall(

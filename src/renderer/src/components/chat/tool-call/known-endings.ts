@@ -1,15 +1,17 @@
 import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
-import { type CallEnding, CUT_OFF, callEndings } from '../../../stores/chat/call-endings.ts'
+import { ABORTED, DENIED } from '../../../stores/agent/tool-call-lists.ts'
+import { type CallEnding, CUT_OFF, callEndings, REFUSED } from '../../../stores/chat/call-endings.ts'
 
 /** The sentences in which a run notes why a call did not come to its end; they are stored, and read by models too. */
 const KNOWN = new Map<string, CallEnding | 'denied' | 'notPermitted'>([
   ...Object.entries(callEndings).map(([ending, sentence]) => [sentence, ending as CallEnding] as const),
-  ['Permission denied by user', 'denied'],
-  ['User denied permission', 'denied'],
-  ['Aborted', 'stopped'],
+  [REFUSED, 'denied'],
+  [DENIED, 'denied'],
+  [ABORTED, 'stopped'],
+  [NOT_PERMITTED, 'notPermitted'],
+  // Earlier versions have recorded these.
   ['Aborted by user', 'stopped'],
   ['Tool call stream ended before execution', 'brokenOff'],
-  [NOT_PERMITTED, 'notPermitted'],
 ])
 
 /** A run notes a refusal in one sentence for itself and in another for the model. */
