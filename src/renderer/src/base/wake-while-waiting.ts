@@ -24,7 +24,8 @@ export async function* wakeWhileWaiting<Item>(
   }
 }
 
-async function comesWithin(next: Promise<unknown>, time: number): Promise<boolean> {
+/** Whether it is there by then. It fails as the wait for it does. */
+export async function comesWithin(next: Promise<unknown>, time: number): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const late = new Promise<false>((resolve) => {
     timer = setTimeout(() => resolve(false), time)

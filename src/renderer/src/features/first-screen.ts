@@ -2,6 +2,7 @@
  * What the window opens with. It is drawn once, when all of this is here: a screen that fills bit by bit jumps, and each
  * of its drawings keeps the user waiting for the field in which they write.
  */
+import { comesWithin } from '../base/wake-while-waiting.ts'
 import { followActiveSession } from '../components/layout/follow-session.ts'
 import { keepRoom } from '../components/layout/keep-room.ts'
 import { useChatStore } from '../stores/chat-store.ts'
@@ -28,10 +29,7 @@ export function loadFirstScreen(): Promise<unknown> {
   firstSessions = useChatStore.getState().loadFromDb(FIRST_SESSIONS)
   const loading = [firstSessions, loadPage(), untilLoaded(useSettingsStore), untilLoaded(useProviderStore)]
   // Who could not read something tells the user, and a page without its code shows that by itself.
-  return Promise.race([
-    Promise.allSettled(loading),
-    new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS)),
-  ])
+  return comesWithin(Promise.allSettled(loading), LONGEST_WAIT_MS)
 }
 
 /** A start step: after many years it takes a moment to count the messages of all the other conversations. */

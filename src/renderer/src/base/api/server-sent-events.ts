@@ -1,3 +1,4 @@
+import { wakeWhileWaiting } from '../wake-while-waiting.ts'
 import { EndlessAnswerError } from './answer-limit.ts'
 
 /** One event of a stream; its name is the one in its last "event:" line. */
@@ -72,31 +73,12 @@ export async function* untilSilent<Item>(
   longestSilence: () => number | undefined,
   isWhole: () => boolean,
 ): AsyncGenerator<Item, void> {
-  const iterator = events[Symbol.asyncIterator]()
   try {
-    while (true) {
-      const next = iterator.next()
-      const ms = longestSilence()
-      const result = await (ms === undefined ? next : unlessSilent(next, ms)).catch((error) => {
-        if (!isWhole()) throw error
-      })
-      if (!result || result.done) return
-      yield result.value
+    for await (const event of wakeWhileWaiting(events, longestSilence)) {
+      if (event === undefined) return
+      yield event
     }
-  } finally {
-    // Not waited for: it answers only once the event has come that is still awaited.
-    void iterator.return?.()
-  }
-}
-
-async function unlessSilent<Result>(next: Promise<Result>, ms: number): Promise<Result | undefined> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const silence = new Promise<undefined>((resolve) => {
-    timer = setTimeout(() => resolve(undefined), ms)
-  })
-  try {
-    return await Promise.race([next, silence])
-  } finally {
-    clearTimeout(timer)
+  } catch (error) {
+    if (!isWhole()) throw error
   }
 }

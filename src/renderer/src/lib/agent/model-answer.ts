@@ -3,12 +3,12 @@ import { nanoid } from 'nanoid'
 import type { ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import type { StreamEvent, ToolDefinition } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
+import { wakeWhileWaiting } from '../../base/wake-while-waiting.ts'
 import { growMessage } from './growing-answer.ts'
 import { claimToolCallId } from './tool-call-ids.ts'
 import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 import { contextTokensOf } from './usage.ts'
-import { wakeWhileWaiting } from './wake-while-waiting.ts'
 
 export interface ModelAnswer {
   message: UnifiedMessage
