@@ -35,7 +35,7 @@ export async function endInstance(dataDir: string, longestWait: number): Promise
   const deadline = performance.now() + longestWait
   while (isRunning(dataDir)) {
     if (performance.now() > deadline) return false
-    await ask(dataDir, 'quit')
+    await ask(dataDir, 'quit', deadline)
     await sleep(100)
   }
   return true
@@ -59,7 +59,7 @@ export async function claimInstance(dataDir: string, answer: Answer): Promise<In
       const server = await listenForStarts(dataDir, answer)
       return { stopAnswering: () => server?.close(), release: () => lock.close() }
     }
-    const answered = await ask(dataDir, 'show')
+    const answered = await ask(dataDir, 'show', deadline)
     if (answered) {
       console.log(answered)
       return undefined
@@ -132,10 +132,11 @@ async function listenForStarts(dataDir: string, answer: Answer): Promise<Server 
   }
 }
 
-/** An empty text when nobody answers. */
-async function ask(dataDir: string, wish: Wish): Promise<string> {
+/** An empty text when nobody answers until then: one that hangs, or was stopped with Ctrl+Z, still takes the question. */
+async function ask(dataDir: string, wish: Wish, deadline: number): Promise<string> {
   try {
     const socket = connect(findSocketPath(dataDir))
+    socket.setTimeout(Math.max(deadline - performance.now(), 1), () => socket.destroy())
     socket.write(wish)
     return await text(socket)
   } catch {
