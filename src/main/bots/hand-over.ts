@@ -5,7 +5,7 @@
 import type { PluginSessionTask } from '#shared/services/bots.ts'
 import type { Channel } from '../channel/channel.ts'
 import * as store from '../db/bot-mail.ts'
-import { storeChange } from '../db/changes.ts'
+import { tryToStore } from '../db/changes.ts'
 
 /** Most of it pictures. */
 const MOST_CHARACTERS = 50_000_000
@@ -43,13 +43,14 @@ export function createHandOver(channel: Channel) {
     }
   }
 
-  const change = (taskIds: string[], step: (question: store.KeptQuestion) => void) =>
-    keep(() => {
+  const change = async (taskIds: string[], step: (question: store.KeptQuestion) => void): Promise<void> => {
+    await keep(() => {
       for (const id of taskIds) {
         const question = waiting.get(id)
         if (question) step(question)
       }
     })
+  }
 
   /** Nobody waits for an answer any more. */
   const tasksDone = ({ taskIds }: { taskIds: string[] }) =>
@@ -92,10 +93,5 @@ export function createHandOver(channel: Channel) {
 }
 
 /** A full disk must not keep a bot from answering. */
-async function keep(change: () => void): Promise<void> {
-  try {
-    await storeChange(change)
-  } catch (error) {
-    console.error('[AutoReply] What is written to the bots could not be stored:', error)
-  }
-}
+const keep = (change: () => void) =>
+  tryToStore(change, '[AutoReply] What is written to the bots could not be stored')

@@ -4,7 +4,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { KeptMessage, PluginChat } from '#shared/services/bots.ts'
 import type { Channel } from '../channel/channel.ts'
 import * as store from '../db/bot-mail.ts'
-import { storeChange } from '../db/changes.ts'
+import { tryToStore } from '../db/changes.ts'
 import type { RunningBot } from './running-bot.ts'
 
 /** Nobody waits for an older one any more. */
@@ -37,26 +37,21 @@ export function createOutbox(channel: Pick<Channel, 'emit'>) {
     }
   }
 
-  return {
-    /** For a bot that does not run yet. */
-    leave({ pluginId, chatId, content }: Message, { sessionId, messageId }: KeptMessage): Promise<void> {
-      const answer = { id: nanoid(), pluginId, chatId, pieces: [content], sessionId, messageId }
-      return keep(() => store.putAnswer({ ...answer, createdAt: Date.now() }))
-    },
+  /** For a bot that does not run yet, that is all. */
+  const leave = async (
+    { pluginId, chatId, content }: Message,
+    { sessionId, messageId }: KeptMessage,
+  ): Promise<store.KeptAnswer> => {
+    const place = { pluginId, chatId, sessionId, messageId }
+    const answer = { id: nanoid(), ...place, pieces: [content], createdAt: Date.now() }
+    await keep(() => store.putAnswer(answer))
+    return answer
+  }
 
-    async send<Answer>(
-      chat: Message,
-      { sessionId, messageId }: KeptMessage,
-      send: Deliver<Answer>,
-    ): Promise<Answer> {
-      const { content, ...place } = chat
-      const answer = {
-        ...{ id: nanoid(), ...place, pieces: [content], sessionId, messageId },
-        createdAt: Date.now(),
-      }
-      await keep(() => store.putAnswer(answer))
-      return deliver(answer, send)
-    },
+  return {
+    leave,
+    send: async <Answer>(message: Message, kept: KeptMessage, send: Deliver<Answer>): Promise<Answer> =>
+      deliver(await leave(message, kept), send),
 
     /** Sends what was left when the application ended. */
     resume(bot: RunningBot): void {
@@ -79,12 +74,6 @@ export function createOutbox(channel: Pick<Channel, 'emit'>) {
   }
 }
 
-async function keep(change: () => void): Promise<void> {
-  try {
-    await storeChange(change)
-  } catch (error) {
-    console.error('[AutoReply] An answer could not be kept:', error)
-  }
-}
+const keep = (change: () => void) => tryToStore(change, '[AutoReply] An answer could not be kept')
 
 export type Outbox = ReturnType<typeof createOutbox>

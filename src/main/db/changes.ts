@@ -29,6 +29,17 @@ export async function storeChange(write: () => void): Promise<void> {
   }
 }
 
+/** For what goes on all the same, as on a full disk. Answers whether the change was stored; a failure is logged. */
+export async function tryToStore(write: () => void, failure: string): Promise<boolean> {
+  try {
+    await storeChange(write)
+    return true
+  } catch (error) {
+    console.error(`${failure}:`, error)
+    return false
+  }
+}
+
 /** Nothing is on its way to the disk any more. */
 export function finishChanges(): void {
   if (open) commit(open)

@@ -13,7 +13,7 @@ import {
   type PendingResult,
 } from '#shared/services/jobs.ts'
 import type { Channel } from '../channel/channel.ts'
-import { storeChange } from '../db/changes.ts'
+import { storeChange, tryToStore } from '../db/changes.ts'
 import type { StoredJob } from '../db/jobs.ts'
 import * as store from '../db/jobs.ts'
 import { GRACE_MS, timesOf } from './schedule.ts'
@@ -251,16 +251,7 @@ function findOnlyRun({ id: jobId, at = 0, lastFiredAt = 0 }: StoredJob): store.S
   return { id: `run-${nanoid(8)}`, jobId, startedAt: at, status: 'aborted', toolCallCount: 0, error }
 }
 
-/** Answers whether the change was stored; a failure is logged. */
-async function attempt(change: () => void, failure: string): Promise<boolean> {
-  try {
-    await storeChange(change)
-    return true
-  } catch (error) {
-    console.error(`[CronScheduler] ${failure}:`, error)
-    return false
-  }
-}
+const attempt = (change: () => void, failure: string) => tryToStore(change, `[CronScheduler] ${failure}`)
 
 function toFired(job: StoredJob): CronFiredEvent {
   const { id: jobId, name, prompt, agentId, model, workingFolder, sessionId } = job
