@@ -121,6 +121,40 @@ test('a bare address ends where its Chinese sentence goes on', async () => {
   expect(await shown().getByRole('columnheader').nth(2).innerText()).toBe('one\ntwo\nthree')
 })
 
+test('formulas show as they were written, and prices are none', async () => {
+  const formulas = ['a_{1}*b*c', '\\{1,2\\}', 'E = mc^2', 'x', '\\text{m}_{1} + \\text{m}_{2}']
+  const [first, second, third, fourth, last] = formulas
+  await show(`若$${first}$则 \\(${second}\\) or \\[ ${third} \\], $${fourth}$, 5$ to $10 or $20_000.
+
+$$
+${last}
+
+- y
+$$`)
+  await expect
+    .poll(() => shown().locator('code').allInnerTexts(), SOON)
+    .toEqual([first, second, third, fourth, `${last}\n\n- y`])
+  expect(await shown().locator('p').innerText()).toContain('5$ to $10 or $20_000.')
+})
+
+test('no column of a wide table is so narrow that its Chinese stands upright', async () => {
+  const address = `https://example.test/${'x'.repeat(200)}`
+  await show(`| 供应商 | 日期 | 无 | ${'网址 |'.repeat(4)}
+|${'---|'.repeat(7)}
+| 上海华东电子有限公司 | 2026-12-31 | 无 | ${`${address} |`.repeat(4)}`)
+  await shown().getByRole('cell').nth(6).waitFor()
+  const heights = await shown()
+    .getByRole('cell')
+    .evaluateAll((cells) =>
+      cells.slice(0, 3).map((cell) => {
+        const text = document.createRange()
+        text.selectNodeContents(cell)
+        return Math.round(text.getBoundingClientRect().height / 20)
+      }),
+    )
+  expect(heights).toEqual([2, 1, 1])
+})
+
 test('a link opens in the browser of the user, by a click and only then', async () => {
   await show('[web](https://example.test/a?b=1) and [mail](mailto:anna@example.test)')
   const opened = () => sentByPage.filter((frame) => frame.includes('ShellService.openUrl'))

@@ -22,6 +22,8 @@ export const elements: Components = {
       <table>{children}</table>
     </div>
   ),
+  th: cell('th'),
+  td: cell('td'),
   // Code within a list or a quote; the rest never comes here.
   pre: ({ node, children }) => {
     const code = node?.children[0]
@@ -36,6 +38,31 @@ export const elements: Components = {
 function heading(Tag: 'h1' | 'h2' | 'h3' | 'h4', level: number) {
   return ({ node: _node, ...rest }: ComponentProps<'h1'> & ExtraProps) => <Tag {...rest} aria-level={level} />
 }
+
+/** As much as a date or five Chinese signs need, in units of the letters' size. */
+const LEAST_COLUMN = 5.4
+/** A long text gets more, up to about the width that no column exceeds. */
+const MOST_LINES = 6
+const MOST_ROOM = 20
+
+/** Chinese may break behind every sign: where a table is wider than its place, its texts would stand upright. */
+function cell(Tag: 'th' | 'td') {
+  return ({ node, style, ...rest }: ComponentProps<'td'> & ExtraProps) => {
+    const width = widthOf(node)
+    const least = Math.min(width, Math.max(LEAST_COLUMN, width / MOST_LINES), MOST_ROOM)
+    return <Tag {...rest} style={{ ...style, minWidth: `calc(${least.toFixed(1)}em + var(--column-gap))` }} />
+  }
+}
+
+type Written = NonNullable<ExtraProps['node']>['children'][number]
+
+/** About so wide is a text in one line. */
+function widthOf(node: Written | undefined): number {
+  if (node?.type === 'text') return node.value.replace(WIDE, '  ').length * 0.5
+  return node?.type === 'element' ? node.children.reduce((sum, child) => sum + widthOf(child), 0) : 0
+}
+
+const WIDE = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uff60]/g
 
 /** Before an entry of a list of tasks. */
 function TaskMark({ checked }: Pick<ComponentProps<'input'>, 'checked'>) {
