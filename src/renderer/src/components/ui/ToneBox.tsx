@@ -56,8 +56,10 @@ export function RunBox({
           {badge}
           {description && <small className="truncate">{description}</small>}
         </div>
-        {facts && <span className="facts">{facts}</span>}
-        {actions}
+        <span className="ui-run-end">
+          <span className="facts">{facts}</span>
+          {actions}
+        </span>
       </header>
       {children && <div className="ui-run-body">{children}</div>}
     </section>
