@@ -137,6 +137,8 @@ test('text and pictures stay with their conversation until they are sent', async
   await page.keyboard.type('Another matter')
 
   await page.reload()
+  await expect.poll(() => field().inputValue()).toBe('Another matter')
+  await button('Work').click()
   await picture().waitFor()
   expect(await field().inputValue()).toBe('What is this?')
   model.setScript([{ text: 'White.' }])

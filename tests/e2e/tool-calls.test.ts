@@ -247,6 +247,8 @@ test('questions are answered by keyboard', async () => {
   await page.keyboard.press('Enter')
   await page.getByRole('group', { name: 'Why?' }).getByRole('textbox').and(page.locator(':focus')).waitFor()
   await page.keyboard.type('I like')
+  // It leaves the field, and not the question.
+  await page.keyboard.press('Escape')
   // To look something up.
   await page.keyboard.press('Control+n')
   await page.getByText('Start a Create conversation').waitFor()
@@ -262,6 +264,24 @@ test('questions are answered by keyboard', async () => {
   await page.getByText('A: I like it').waitFor()
   // The button that sent them is gone.
   await composerOf(page).and(page.locator(':focus')).waitFor()
+})
+
+test('a reload takes no word from its user that is not sent yet', async () => {
+  const { page, model, send } = work
+  model.setScript([[{ tool: 'AskUserQuestion', input: { questions: [{ question: 'What for?' }] } }]])
+  await send('Ask again')
+  const answer = page.getByRole('group', { name: 'What for?' }).getByRole('textbox')
+  await answer.fill('For the shop')
+  await page.reload()
+  await expect.poll(() => answer.inputValue()).toBe('For the shop')
+
+  await page.getByText('Ask again').hover()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const edited = page.getByRole('textbox', { name: 'Edit' })
+  await edited.fill('Ask differently')
+  await page.reload()
+  await expect.poll(() => edited.inputValue()).toBe('Ask differently')
+  await edited.press('Escape')
 })
 
 test('a question can be answered before its turn, and one that waits elsewhere is seen from everywhere', async () => {

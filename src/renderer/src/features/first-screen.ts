@@ -5,6 +5,7 @@
 import { comesWithin } from '../base/wake-while-waiting.ts'
 import { followActiveSession } from '../components/layout/follow-session.ts'
 import { keepRoom } from '../components/layout/keep-room.ts'
+import { findShownBefore, HOME } from '../components/layout/shown-before.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { loadStores } from '../stores/load-stores.ts'
 import { initProviderStore, useProviderStore } from '../stores/provider-store.ts'
@@ -26,10 +27,22 @@ export function loadFirstScreen(): Promise<unknown> {
   followActiveSession()
   keepRoom()
   initProviderStore()
-  firstSessions = useChatStore.getState().loadFromDb(FIRST_SESSIONS)
+  firstSessions = loadFirstSessions()
   const loading = [firstSessions, loadPage(), untilLoaded(useSettingsStore), untilLoaded(useProviderStore)]
   // Who could not read something tells the user, and a page without its code shows that by itself.
   return comesWithin(Promise.allSettled(loading), LONGEST_WAIT_MS)
+}
+
+async function loadFirstSessions(): Promise<void> {
+  const { loadFromDb, setActiveSession } = useChatStore.getState()
+  const before = findShownBefore()
+  if (!before || before === HOME) await loadFromDb(FIRST_SESSIONS)
+  if (before === HOME) setActiveSession(null)
+  else if (before) {
+    setActiveSession(before)
+    // It may be an old one.
+    await loadFromDb()
+  }
 }
 
 /** A start step: after many years it takes a moment to count the messages of all the other conversations. */

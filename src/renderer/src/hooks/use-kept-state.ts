@@ -1,7 +1,15 @@
 import { useState } from 'react'
+import { keepOverReload } from '../base/over-reload.ts'
 
-/** By their names. In memory only. */
-const kept = new Map<string, unknown>()
+/** What is longer holds a picture, for which the browser's storage is too small. */
+const LONGEST_STORED = 100_000
+
+/** By their names. */
+const kept = new Map<string, unknown>(
+  keepOverReload('zenthari-under-way', (): [string, unknown][] =>
+    [...kept].filter((entry) => JSON.stringify(entry).length <= LONGEST_STORED),
+  ),
+)
 
 /** Whether the user is in the middle of anything whose name begins so, on the screen or not. */
 export const isKept = (beginning: string): boolean =>

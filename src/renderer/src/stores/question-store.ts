@@ -1,5 +1,6 @@
 /** The questions that agents ask in their conversations, each by the call that asks. In memory only. */
 import { create } from 'zustand'
+import { keepOverReload } from '../base/over-reload.ts'
 
 /** By the position of the question. One that was not answered has no entry. */
 export type Answers = Record<string, string | string[]>
@@ -27,7 +28,11 @@ interface Questions {
   begun: Record<string, BegunAnswers>
 }
 
-export const useQuestionStore = create<Questions>()(() => ({ waiting: {}, answers: {}, begun: {} }))
+export const useQuestionStore = create<Questions>()(() => ({
+  waiting: {},
+  answers: {},
+  begun: keepOverReload('zenthari-begun-answers', (): Questions['begun'] => getState().begun) ?? {},
+}))
 
 const { getState, setState, subscribe } = useQuestionStore
 

@@ -6,6 +6,7 @@ import type { AskedQuestion } from '../../../lib/tools/asked-questions.ts'
 import { OTHER, takesText, togglePick } from '../../../lib/tools/picked-answers.ts'
 import type { PickedAnswer } from '../../../stores/question-store.ts'
 import { Textarea } from '../../ui/Textarea.tsx'
+import { isComposing } from '../../ui/typing-keys.ts'
 
 export interface QuestionBlockProps {
   question: AskedQuestion
@@ -74,6 +75,12 @@ export function QuestionBlock({
           className="mx-2 mt-1 w-[calc(100%-16px)]"
           value={answer.text}
           onChange={(event) => onAnswer({ ...answer, text: event.target.value })}
+          onKeyDown={(event) => {
+            if (event.key !== 'Escape' || isComposing(event)) return
+            // It leaves the field. Only the next one stops the run, and with it the question.
+            event.preventDefault()
+            heading.current?.focus()
+          }}
         />
       )}
     </fieldset>

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { Button, type ButtonProps } from '../../ui/Button.tsx'
 import { Input } from '../../ui/Input.tsx'
@@ -14,7 +14,7 @@ interface ProcessInputProps {
 
 /** What is typed here goes to the command as it stands, blanks included. */
 export function ProcessInput({ id, isRunning, hint, button }: ProcessInputProps) {
-  const [input, setInput] = useState('')
+  const [input, setInput] = useKeptState(`input ${id}`, '')
   const send = () => {
     if (!isRunning || !input) return
     setInput('')

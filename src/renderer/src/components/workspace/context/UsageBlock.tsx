@@ -55,7 +55,7 @@ export function UsageBlock({ sessionId }: { sessionId: string }) {
           </ListProgress>
         </div>
       )}
-      <CompressionForm sessionId={sessionId} />
+      <CompressionForm key={sessionId} sessionId={sessionId} />
     </>
   )
 }

@@ -43,7 +43,7 @@ export function DetailPanel() {
   )
 }
 
-/** Another run or command of the same kind keeps the view, and with it what is unfolded and typed there. */
+/** Another run or command of the same kind keeps the view, and with it what is unfolded there. */
 function DetailView({ content }: { content: DetailPanelContent | null }) {
   const { t } = useTranslation('layout')
   if (content?.type === 'subagent') return <SubAgentDetailView toolUseId={content.toolUseId} />

@@ -53,6 +53,7 @@ export function TerminalDetailView({ processId }: { processId: string }) {
       </div>
       <div className="flex gap-2">
         <ProcessInput
+          key={processId}
           id={processId}
           isRunning={isRunning}
           hint={t('inputPlaceholder')}

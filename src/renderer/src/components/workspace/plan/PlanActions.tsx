@@ -1,6 +1,7 @@
 import { Pencil, Play } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { sendImplementPlan, sendPlanRevision } from '../../../lib/agent/plans/plan-messages.ts'
 import { type Plan, usePlanStore } from '../../../stores/plan-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
@@ -18,7 +19,7 @@ export function PlanActions({ plan }: { plan: Plan }) {
   const canReview = Boolean(content) && (status === 'drafting' || status === 'rejected')
   const canEdit = status === 'approved' || (status === 'implementing' && !isPlanModeOn)
   const [isRejecting, setRejecting] = useState(false)
-  const [feedback, setFeedback] = useState('')
+  const [feedback, setFeedback] = useKeptState(`feedback ${id}`, '')
   const reject = async () => {
     setRejecting(false)
     // What could not be sent is there again when the dialog reopens.

@@ -1,6 +1,7 @@
 import { Send } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { sendTeamMessage } from '../../../lib/agent/teams/messages.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { Input } from '../../ui/Input.tsx'
@@ -14,7 +15,7 @@ interface MessageInputProps {
 
 export function MessageInput({ sessionId, target }: MessageInputProps) {
   const { t } = useTranslation(['tavrin', 'common'])
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptState(`to ${sessionId} ${target}`, '')
   const field = useRef<HTMLInputElement>(null)
   const isToAll = target === 'all'
   const hint = isToAll ? t('team.broadcastPlaceholder') : t('team.messagePlaceholder', { name: target })

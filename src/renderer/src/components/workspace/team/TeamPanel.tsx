@@ -44,7 +44,7 @@ export function TeamPanel() {
         <section className="workspace-section">
           <SectionHeader icon={<MessageCircle />} label={t('team.messages')} count={messages.length} />
           {messages.length > 0 && <MessagesTimeline messages={messages} />}
-          {isAtWork && <MessageInput sessionId={sessionId} target="all" />}
+          {isAtWork && <MessageInput key={sessionId} sessionId={sessionId} target="all" />}
         </section>
       )}
     </>
