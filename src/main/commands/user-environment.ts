@@ -5,12 +5,15 @@
  */
 import { userInfo } from 'node:os'
 import { delimiter } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { ownEnvironment } from './own-environment.ts'
 import { startCommand } from './start-command.ts'
 
-const LIMIT_MS = 5000
+/** Nobody waits for longer. What it says later, as on a machine that has just been switched on, holds from then on. */
+const LONGEST_WAIT_MS = 5000
+/** By then it waits for somebody to type. */
+const LONGEST_ANSWER_MS = 60_000
 const MARK = 'zenthari-path'
-const APPLICATION = fileURLToPath(new URL('../../..', import.meta.url))
 
 let environment: Promise<NodeJS.ProcessEnv> | undefined
 
@@ -20,19 +23,24 @@ export function userEnvironment(): Promise<NodeJS.ProcessEnv> {
 }
 
 async function readEnvironment(): Promise<NodeJS.ProcessEnv> {
-  // What npm has added for the start of this application is not the user's: neither its variables, which nvm
-  // refuses to work with, nor its folders in PATH, where a Node of another version comes first.
-  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('npm_')))
-  const own = (process.env.PATH ?? '').split(delimiter)
-  const shell = process.platform === 'win32' ? [] : await askShell(env).catch(withoutAnswer)
-  // In a terminal the user may have changed PATH for just this start, for example by activating an environment.
-  const folders = env.TERM ? [...own, ...shell] : [...shell, ...own]
-  const path = folders.filter((folder) => !folder.startsWith(APPLICATION))
-  return { ...env, ...NOT_FROM_HERE, PATH: [...new Set(path)].join(delimiter) }
+  const env = ownEnvironment()
+  // "git status" would else start a git.bat that somebody has put into the folder.
+  if (process.platform === 'win32') return { ...env, NoDefaultCurrentDirectoryInExePath: '1' }
+  const whole = askShell(env)
+    .catch(withoutAnswer)
+    .then((shell) => addFolders(env, shell))
+  void whole.then(() => {
+    environment = whole
+  })
+  return Promise.race([whole, sleep(LONGEST_WAIT_MS, env)])
 }
 
-/** On Windows, "git status" would else start a git.bat that somebody has put into the folder. */
-const NOT_FROM_HERE = process.platform === 'win32' ? { NoDefaultCurrentDirectoryInExePath: '1' } : {}
+function addFolders(env: NodeJS.ProcessEnv, shell: string[]): NodeJS.ProcessEnv {
+  const own = env.PATH?.split(delimiter) ?? []
+  // In a terminal the user may have changed PATH for just this start, for example by activating an environment.
+  const folders = env.TERM ? [...own, ...shell] : [...shell, ...own]
+  return { ...env, PATH: [...new Set(folders)].join(delimiter) }
+}
 
 async function askShell(env: NodeJS.ProcessEnv): Promise<string[]> {
   let answer = ''
@@ -43,7 +51,7 @@ async function askShell(env: NodeJS.ProcessEnv): Promise<string[]> {
   question.child.stdout?.on('data', (text) => {
     answer += text
   })
-  const timer = setTimeout(() => question.end(0), LIMIT_MS)
+  const timer = setTimeout(() => question.end(0), LONGEST_ANSWER_MS)
   await question.ended.finally(() => clearTimeout(timer))
   return answer.match(new RegExp(`^${MARK}\\n(.+)`, 'm'))?.[1]?.split(delimiter) ?? []
 }

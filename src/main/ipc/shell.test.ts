@@ -198,18 +198,27 @@ test('what is stopped while the user’s shell still thinks about its PATH ends 
   await host.close()
 })
 
-test('programs of the user’s own shell are found when the application was not started from it', async () => {
-  const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
-  const folder = join(home, '.local/bin')
-  await mkdir(folder, { recursive: true })
-  await writeFile(join(folder, 'greet'), '#!/bin/sh\necho hello\n', { mode: 0o755 })
-  await writeFile(join(home, '.bash_profile'), 'echo welcome\nexport PATH="$HOME/.local/bin:$PATH"\n')
-  const own = fileURLToPath(new URL('../../../node_modules/.bin', import.meta.url))
-  const env = { SHELL: '/bin/bash', PATH: `${own}:/usr/bin:/bin`, TERM: '', npm_config_prefix: own }
-  const host = await startApplication({ home, env })
-  const command = 'greet; command -v vitest; echo "$npm_config_prefix."'
-  const answer = await host.invoke('ShellService.execCommand', { command })
-  await host.close()
-  // What npm added for the application's own start is gone.
-  expect(answer).toEqual({ exitCode: 0, stdout: 'hello\n.\n', stderr: '' })
-})
+test.each([
+  ['echo welcome', 0],
+  // On a machine that has just been switched on.
+  ['sleep 6', 1],
+])(
+  'programs of the user’s own shell are found when the application was not started from it: %s',
+  async (profile, lost) => {
+    const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+    const folder = join(home, '.local/bin')
+    await mkdir(folder, { recursive: true })
+    await writeFile(join(folder, 'greet'), '#!/bin/sh\necho hello\n', { mode: 0o755 })
+    await writeFile(join(home, '.bash_profile'), `${profile}\nexport PATH="$HOME/.local/bin:$PATH"\n`)
+    const own = fileURLToPath(new URL('../../../node_modules/.bin', import.meta.url))
+    const env = { SHELL: '/bin/bash', PATH: `${own}:/usr/bin:/bin`, TERM: '', npm_config_prefix: own }
+    const host = await startApplication({ home, env })
+    const command = 'greet; command -v vitest; echo "$npm_config_prefix."'
+    const run = () => host.invoke('ShellService.execCommand', { command })
+    // Nobody waits for ever.
+    for (let index = 0; index < lost; index++) expect((await run()).stdout).toBe('.\n')
+    // What npm added for the application's own start is gone.
+    await expect.poll(run, SOON).toEqual({ exitCode: 0, stdout: 'hello\n.\n', stderr: '' })
+    await host.close()
+  },
+)
