@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { access } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import { ownEnvironment } from '../commands/own-environment.ts'
 
 const ALLOWED = ['http:', 'https:', 'mailto:']
 
@@ -17,6 +18,7 @@ export async function openOutside(target: string): Promise<string> {
     // The program that opens belongs to the user and outlives this application.
     detached: true,
     stdio: 'ignore',
+    env: ownEnvironment(),
   })
   child.unref()
   return new Promise((answer) => {
