@@ -71,7 +71,7 @@ async function start(): Promise<void> {
     ? 'Zenthari is already running; its window is shown.'
     : `Zenthari is running. Open this address in a browser on this machine:\n${address}`
   if (!hasWindow) console.log(whereToFind)
-  else if (!desktop.hasTrayIcon()) console.log('Zenthari is running. To quit it, press Ctrl+C here.')
+  else if (!(await desktop.hasTrayIcon())) console.log('Zenthari is running. To quit it, press Ctrl+C here.')
 }
 
 async function startServices(previews: Previews): Promise<void> {

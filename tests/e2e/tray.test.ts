@@ -26,12 +26,31 @@ beforeAll(async () => {
   }
   await before.invoke('CronScheduler.addJob', job)
   await endProcess(before.process)
+  await panel.leave()
   app = await startInWindow(home, { DISPLAY: display.name, DBUS_SESSION_BUS_ADDRESS: panel.address })
 })
 afterAll(async () => {
   app.process.kill('SIGKILL')
   await Promise.all([display.close(), panel.close()])
   await rm(home, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const isVisible = async () => (await display.windows()).includes('Zenthari')
+
+test('where no panel shows the icon yet, or any more, closing minimizes the window', async () => {
+  const page = await app.page()
+  const session = await page.context().newCDPSession(page)
+  const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState
+  for (const isAgain of [false, true]) {
+    if (isAgain) await panel.leave()
+    await expect.poll(isVisible, SOON).toBe(true)
+    await display.press('alt+F4')
+    await expect.poll(state, SOON).toBe('minimized')
+    await panel.comeBack()
+    const menu = await panel.bus.proxy(await panel.icon, '/MenuBar')
+    await menu.Event(1, 'clicked', ['i', 0], 0)
+    await expect.poll(state, SOON).toBe('normal')
+  }
 })
 
 test('the tray icon brings a hidden window back and quits the application', async () => {
@@ -74,7 +93,6 @@ test('the tray icon brings a hidden window back and quits the application', asyn
   await redrawn.promise
   expect(await readMenu()).toEqual(named('Show App', 'Exit'))
 
-  const isVisible = async () => (await display.windows()).includes('Zenthari')
   await vi.waitFor(async () => expect(await isVisible()).toBe(true), SOON)
   await display.press('alt+F4')
   await vi.waitFor(async () => expect(await isVisible()).toBe(false), SOON)

@@ -12,6 +12,9 @@ export interface Panel {
   bus: MessageBus
   /** The bus name of the first icon that has registered. */
   icon: Promise<string>
+  /** As when its user switches it off, and on again. */
+  leave(): PromiseLike<unknown>
+  comeBack(): PromiseLike<unknown>
   close(): Promise<void>
 }
 
@@ -41,6 +44,8 @@ export async function startPanel(): Promise<Panel> {
     address,
     bus,
     icon: icon.promise,
+    leave: () => bus.releaseName(WATCHER),
+    comeBack: () => bus.ownName(WATCHER),
     async close() {
       await bus.close()
       await endProcess(daemon)

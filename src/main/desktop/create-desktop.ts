@@ -40,6 +40,8 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
   /** The window that is open now, if any: the page may also be in an ordinary browser. */
   const getOpenWindow = async (): Promise<OpenWindow | undefined> => (await appWindow)?.current()
 
+  const hasTrayIcon = async () => (await trayIcon?.isShown()) ?? false
+
   /** Whoever installed the application has no terminal to end it in, and perhaps no tray icon either. */
   const askBeforeClosing = () => {
     if (trayIcon || !isInstalled() || !channel.hasPage()) return false
@@ -54,7 +56,7 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
         program: requireBrowser(),
         address,
         openUrl: (url) => void openUrl(url),
-        hasTrayIcon: () => trayIcon !== undefined,
+        hasTrayIcon,
         askBeforeClosing,
         onMaximizedChange: (isMaximized) => channel.emit('MainWindow.maximizedChanged', isMaximized),
       })
@@ -66,7 +68,7 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
       trayIcon?.redrawMenu()
       return true
     },
-    hasTrayIcon: () => trayIcon !== undefined,
+    hasTrayIcon,
     nameTrayMenu(names) {
       menuNames = names
       trayIcon?.redrawMenu()

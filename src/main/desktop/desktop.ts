@@ -9,7 +9,7 @@ export interface Desktop {
   /** Opens the application's window and the tray icon; false where there is no display. */
   openWindow(address: string): Promise<boolean>
   /** Whether the user can quit the application there. */
-  hasTrayIcon(): boolean
+  hasTrayIcon(): Promise<boolean>
   nameTrayMenu(names: TrayMenuNames): void
   /** Brings the window back from wherever it is, in front of the others. */
   showWindow(): void

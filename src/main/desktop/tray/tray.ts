@@ -11,6 +11,8 @@ import { readPixels } from './png-pixels.ts'
 import { describeMenu, type TrayMenu } from './tray-menu.ts'
 
 export interface TrayIcon {
+  /** Its user may switch the panel off at any time, and some begin later than the application. */
+  isShown(): Promise<boolean>
   /** The names in its menu are others now. */
   redrawMenu(): void
   remove(): Promise<void>
@@ -27,17 +29,13 @@ interface TrayActions {
 const WATCHER = 'org.kde.StatusNotifierWatcher'
 const MENU_PATH = '/MenuBar'
 
-/** Answers nothing where no panel shows such icons. */
+/** Answers nothing on systems whose panels know no such icons. */
 export async function showTrayIcon({ names, onShow, onExit }: TrayActions): Promise<TrayIcon | undefined> {
   if (process.platform !== 'linux' || !process.env.DBUS_SESSION_BUS_ADDRESS) return undefined
   const { default: dbus } = await import('dbus-native')
   const bus = dbus.sessionBus({ timeout: 5000 })
   bus.connection.on('error', (error) => console.error('[Desktop] The tray icon is gone:', error.message))
   try {
-    if (!(await hasPanel(bus))) {
-      await bus.close()
-      return undefined
-    }
     const menu: TrayMenu = {
       revision: 1,
       entries: () => [{ label: names().show, onClick: onShow }, {}, { label: names().exit, onClick: onExit }],
@@ -46,14 +44,16 @@ export async function showTrayIcon({ names, onShow, onExit }: TrayActions): Prom
     await bus.export('/StatusNotifierItem', dbus.defineInterface(describeItem(onShow)))
     await bus.export(MENU_PATH, drawnMenu)
     const { name } = await bus.ownName(`org.kde.StatusNotifierItem-${process.pid}-1`)
-    await register(bus, name)
+    const registerNow = () =>
+      register(bus, name).catch((error) => console.error('[Desktop] The panel took no tray icon:', error))
     // A panel that was restarted starts with an empty list.
     await bus.watch(`type='signal',member='NameOwnerChanged',arg0='${WATCHER}'`)
     bus.connection.on('message', ({ member, body }) => {
-      if (member !== 'NameOwnerChanged' || body?.[0] !== WATCHER || !body[2]) return
-      register(bus, name).catch((error) => console.error('[Desktop] The new panel took no tray icon:', error))
+      if (member === 'NameOwnerChanged' && body?.[0] === WATCHER && body[2]) void registerNow()
     })
+    if (await hasWatcher(bus)) await registerNow()
     return {
+      isShown: () => hasPanel(bus).catch(() => false),
       redrawMenu() {
         menu.revision++
         drawnMenu.emit.LayoutUpdated?.(menu.revision, 0)
@@ -67,13 +67,11 @@ export async function showTrayIcon({ names, onShow, onExit }: TrayActions): Prom
   }
 }
 
+const hasWatcher = (bus: MessageBus): PromiseLike<boolean> =>
+  bus.invokeDbus({ member: 'NameHasOwner', signature: 's', body: [WATCHER] })
+
 async function hasPanel(bus: MessageBus): Promise<boolean> {
-  const hasWatcher = await bus.invokeDbus<boolean>({
-    member: 'NameHasOwner',
-    signature: 's',
-    body: [WATCHER],
-  })
-  if (!hasWatcher) return false
+  if (!(await hasWatcher(bus))) return false
   return bus.invoke<boolean>({
     destination: WATCHER,
     path: '/StatusNotifierWatcher',

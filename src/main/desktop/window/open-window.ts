@@ -35,7 +35,7 @@ export interface WindowNeeds {
   address: string
   openUrl(url: string): void
   onMaximizedChange(isMaximized: boolean): void
-  hasTrayIcon(): boolean
+  hasTrayIcon(): Promise<boolean>
   /** Answers whether the page asks the user what closing means; else it hides the window. */
   askBeforeClosing(): boolean
   /** Whether a page that has failed may be loaded again by itself. */
@@ -91,7 +91,7 @@ async function furnish(
 
   let withdrawal: Promise<WithdrawnWindow | undefined> | undefined
   const hide = async () => {
-    if (hasTrayIcon()) withdrawal ??= findProcess(browser).then(withdrawWindow).catch(reportStillThere)
+    if (await hasTrayIcon()) withdrawal ??= findProcess(browser).then(withdrawWindow).catch(reportStillThere)
     if (await withdrawal) return
     withdrawal = undefined
     await bounds.minimize()
