@@ -6,7 +6,13 @@ import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-const PREFIXES = ['zenthari-document', 'zenthari-skills', 'zenthari-commands', 'quorvane-uploads'] as const
+const PREFIXES = [
+  'zenthari-document',
+  'zenthari-skills',
+  'zenthari-commands',
+  'zenthari-session',
+  'quorvane-uploads',
+] as const
 
 export const makeTemporaryFolder = (prefix: (typeof PREFIXES)[number]): Promise<string> =>
   mkdtemp(join(tmpdir(), `${prefix}-${process.pid}-`))

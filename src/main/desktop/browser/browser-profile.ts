@@ -1,10 +1,11 @@
 /** The folder in which the browser keeps the page's data, apart from the user's own browsing. */
 import { lstatSync, mkdirSync, readlinkSync, realpathSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
-import { homedir, hostname, tmpdir } from 'node:os'
+import { homedir, hostname } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { recordCrash } from '../../crash-log.ts'
+import { makeTemporaryFolder } from '../../temporary-folder.ts'
 import { getAppDirectory } from '../app-directory.ts'
 
 export interface BrowserProfile {
@@ -34,13 +35,13 @@ function answers(path: string): Promise<boolean> {
   })
 }
 
-export function prepareProfile(program: string): BrowserProfile {
+export async function prepareProfile(program: string): Promise<BrowserProfile> {
   try {
     return createProfile(join(isSnap(program) ? snapDirectory() : getAppDirectory(), 'session-data'))
   } catch (error) {
     console.error('[Main] Failed to configure Chromium cache paths:', error)
     recordCrash('configure_chromium_cache_failed', { error })
-    return createProfile(join(tmpdir(), `zenthari-session-data-${process.pid}`))
+    return createProfile(await makeTemporaryFolder('zenthari-session'))
   }
 }
 

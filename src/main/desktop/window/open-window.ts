@@ -49,7 +49,7 @@ const LONGEST_GOODBYE_MS = 6000
 
 export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
   const { program, address } = needs
-  const profile = prepareProfile(program)
+  const profile = await prepareProfile(program)
   await waitForLastBrowser(profile)
   setPreferences(profile.sessionData)
   // Every user of the machine can read command lines, so the key in the address follows through the pipe.
