@@ -1,9 +1,9 @@
 /** Builds the page and looks after what the system must provide: a browser, and for the tests a display. */
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, existsSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { findBrowser } from '../src/main/desktop/browser/find-browser.ts'
+import { findBrowser, isProgram } from '../src/main/desktop/browser/find-browser.ts'
 
 const purpose = process.argv[2]
 
@@ -44,11 +44,11 @@ async function installMissing() {
       console.warn('Install Chrome, Edge or Chromium, then run the command again.')
     return
   }
-  const install = ['install', '-y', '--no-install-recommends', ...missing]
-  if (existsSync('/usr/bin/apt-get') && process.getuid?.() === 0) {
-    console.log(`Installing ${missing.join(', ')}…`)
-    if ((await runAptGet('update', '-qq')) && (await runAptGet(...install))) return
-  }
+  const maySucceed = existsSync('/usr/bin/apt-get') && process.getuid?.() === 0
+  if (maySucceed) console.log(`Installing ${missing.join(', ')}…`)
+  const isUpdated = maySucceed && (await runAptGet('update', '-qq'))
+  const install = ['install', '-y', '--no-install-recommends', ...missing.map(nameHere)]
+  if (isUpdated && (await runAptGet(...install))) return
   // A system that has just been set up knows no package before the first command, and may have no sudo.
   const asRoot = isOnPath('sudo') ? 'sudo sh' : 'su'
   console.warn(
@@ -56,6 +56,12 @@ async function installMissing() {
   )
   // The application can say by itself that it finds no browser, and needs none without a display.
   if (purpose === 'test' || purpose === 'build-win') process.exit(1)
+}
+
+/** Ubuntu has Chromium under another name than Debian. */
+function nameHere(name: string): string {
+  const isOffered = (name: string) => Boolean(spawnSync('apt-cache', ['show', name]).stdout?.length)
+  return name === 'chromium' && !isOffered(name) && isOffered('chromium-browser') ? 'chromium-browser' : name
 }
 
 /** Another installation, such as the updates that a system makes by itself, has to end first. */
@@ -75,12 +81,5 @@ async function runAptGet(...args: string[]): Promise<boolean> {
 }
 
 function isOnPath(name: string): boolean {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, name), constants.X_OK)
-      return true
-    } catch {
-      return false
-    }
-  })
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => isProgram(join(folder, name)))
 }

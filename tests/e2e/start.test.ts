@@ -40,6 +40,11 @@ test.each<[string, { file?: string; env?: Record<string, string> }, RegExp]>([
     { env: { DISPLAY: ':none', CHROMIUM_PATH: '/nowhere' } },
     /no browser at \/nowhere: correct the variable/,
   ],
+  [
+    'a folder in the place of the browser',
+    { env: { DISPLAY: ':none', CHROMIUM_PATH: '/opt' } },
+    /no browser at \/opt: correct the variable/,
+  ],
 ])('%s ends the start with one sentence that helps', async (_name, { file, env }, sentence) => {
   if (file) {
     await mkdir(dirname(join(home, file)), { recursive: true })

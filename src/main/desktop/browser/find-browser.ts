@@ -1,5 +1,5 @@
 /** Looks for a Chromium-family browser: `CHROMIUM_PATH`, then PATH, then the usual places of the system. */
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { StartError } from '../../start-error.ts'
@@ -61,10 +61,11 @@ function candidates(env: NodeJS.ProcessEnv): string[] {
   return COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command)))
 }
 
-function isProgram(path: string): boolean {
+/** A folder can have such a name, and its right to be entered is the same one. */
+export function isProgram(path: string): boolean {
   try {
     accessSync(path, constants.X_OK)
-    return true
+    return statSync(path).isFile()
   } catch {
     return false
   }
