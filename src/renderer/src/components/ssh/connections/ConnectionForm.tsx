@@ -33,14 +33,19 @@ interface ConnectionFormProps {
   onClose(): void
 }
 
+/** What was typed stays for the next opening, until it is saved or another connection is edited. */
 export function ConnectionForm({ editing, group, onClose }: ConnectionFormProps) {
   const { t } = useTranslation('ssh')
   const [shown, setShown] = useState(editing)
   const [draft, setDraft] = useState(() => draftOf(null, null))
+  const [isTyped, setTyped] = useState(false)
   const [isSaving, setSaving] = useState(false)
   if (editing && editing !== shown) {
     setShown(editing)
-    setDraft(draftOf(editing.item, group))
+    if (!isTyped || editing.item?.id !== shown?.item?.id) {
+      setDraft(draftOf(editing.item, group))
+      setTyped(false)
+    }
   }
   const connection = shown?.item ?? null
   const fields = fieldsOf(draft)
@@ -52,6 +57,7 @@ export function ConnectionForm({ editing, group, onClose }: ConnectionFormProps)
     try {
       await (connection ? updateConnection(connection.id, fields) : createConnection(fields))
       toast.success(t('saved'))
+      setTyped(false)
       onClose()
     } catch (error) {
       toast.error(errorMessage(error))
@@ -76,7 +82,14 @@ export function ConnectionForm({ editing, group, onClose }: ConnectionFormProps)
         </>
       }
     >
-      <Fields connection={connection} draft={draft} onChange={(edit) => setDraft({ ...draft, ...edit })} />
+      <Fields
+        connection={connection}
+        draft={draft}
+        onChange={(edit) => {
+          setDraft({ ...draft, ...edit })
+          setTyped(true)
+        }}
+      />
     </Dialog>
   )
 }
