@@ -75,7 +75,7 @@ test('a command in the background is watched, answered and stopped beside the co
   await panel.getByRole('button', { name: 'Stop Process' }).click()
   await panel.getByText('stopped', { exact: true }).waitFor()
   expect(await input.isDisabled()).toBe(true)
-  await page.getByRole('button', { name: '1 bg' }).waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: '1 in background' }).waitFor({ state: 'detached' })
 })
 
 test('a team hears its user, and ends as a whole', async () => {

@@ -52,7 +52,7 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
         }
         name={path ? <span title={path}>{shortName(path)}</span> : <i>{t('toolCall.receivingArgs')}</i>}
         isFile={path !== ''}
-        summary={path && <span title={path}>{shortPath(path)}</span>}
+        summary={shortPath(path) !== shortName(path) && <span title={path}>{shortPath(path)}</span>}
         badge={
           status === 'unknown' ? (
             <Badge>{t('toolCall.callStatus.unknown')}</Badge>

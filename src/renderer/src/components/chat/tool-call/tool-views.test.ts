@@ -17,6 +17,7 @@ test.each([
   ['Edit', { file_path: '/a/b/c.ts', explanation: '' }, 'b/c.ts — '],
   ['MultiEdit', { file_path: 'a.ts', edits: [{}, {}, {}] }, 'a.ts (3 edits)'],
   ['Glob', { path: 'src' }, 'src'],
+  ['OpenPreview', { file_path: '/home/anna/projects/shop/data.csv' }, 'shop/data.csv'],
   ['CronAdd', { schedule: { kind: 'cron', expr: '0 8 * * *' } }, 'cron'],
   ['CronAdd', { name: 'Mail', schedule: { kind: 'cron', expr: '0 8 * * *' } }, 'Mail (cron 0 8 * * *)'],
   ['TaskUpdate', { taskId: 'x', status: 'completed' }, '#x → completed'],

@@ -24,6 +24,7 @@ import type { ComponentType } from 'react'
 import type { permission } from '../../../locales/en/chat/permission.ts'
 import type { toolGroup } from '../../../locales/en/chat/tool-group.ts'
 import type { Tone } from '../../ui/Badge.tsx'
+import { shortPath } from '../diff/short-path.ts'
 import { Applied } from '../tool-output/Applied.tsx'
 import { GlobOutputBlock, LSOutputBlock } from '../tool-output/FileListBlocks.tsx'
 import { GrepOutputBlock } from '../tool-output/GrepOutputBlock.tsx'
@@ -237,7 +238,8 @@ export function inputSummary(name: string, input: Input): string {
 }
 
 function firstField(input: Input): string {
-  const [value] = Object.values(input)
+  const [[name, value] = ['', '']] = Object.entries(input)
   const text = textOf(value)
+  if (name.endsWith('path')) return shortPath(text)
   return text.length > 60 ? `${text.slice(0, 60)}…` : text
 }

@@ -31,9 +31,10 @@ export function ArtifactsPanel() {
   }
   const added = modified.filter(({ isNew }) => isNew).length
   const edited = modified.filter(({ isNew, isShown }) => !isNew && !isShown).length
+  const isOnlyShown = modified.length > 0 && modified.every(({ isShown }) => isShown)
   return (
     <div className="artifacts">
-      <PanelCaption title={t('artifacts.modifiedFiles')}>
+      <PanelCaption title={t(isOnlyShown ? 'artifacts.shownFiles' : 'artifacts.modifiedFiles')}>
         {added > 0 && (
           <Badge>
             <File aria-hidden />

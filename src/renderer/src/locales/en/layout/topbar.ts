@@ -16,7 +16,7 @@ export const topbar = {
   notSetUp: 'Not set up yet',
   noModels: 'No models',
   customPromptActive: 'Custom system prompt active',
-  backgroundCommandsCount: '{{count}} bg',
+  backgroundCommandsCount: '{{count}} in background',
   backgroundCommandsTooltip: 'View and control background commands',
   backgroundCommandsTitle: 'Background commands ({{count}})',
   openSession: 'Open terminal',

@@ -2,6 +2,7 @@ export const artifacts = {
   noArtifacts: 'No artifacts yet',
   noArtifactsDesc: 'Files created or edited by the assistant will appear here',
   modifiedFiles: 'Modified Files',
+  shownFiles: 'Shown Files',
   deletedFiles: 'Deleted Files',
   new: '{{count}} new',
   edited: '{{count}} edited',

@@ -4,6 +4,7 @@ export const artifacts: typeof en.artifacts = {
   noArtifacts: '暂无产物',
   noArtifactsDesc: '助手创建或编辑的文件将显示在这里',
   modifiedFiles: '已修改文件',
+  shownFiles: '已展示文件',
   deletedFiles: '已删除文件',
   new: '{{count}} 个新建',
   edited: '{{count}} 个编辑',
