@@ -201,9 +201,13 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   await dialog.getByRole('button', { name: 'Cancel' }).click()
 
   const verdict = Promise.withResolvers<void>()
-  model.setScript([{ text: '{"passed": true, ' }, { until: verdict.promise }, { text: '"risks": []}' }])
+  model.setScript([
+    ...[{ text: '{"summary": "It only ' }, { text: 'asks for kindness", "passed": true, ' }],
+    ...[{ until: verdict.promise }, { text: '"risks": []}' }],
+  ])
   await page.getByRole('button', { name: 'View Details: good' }).click()
   await dialog.getByText('AI Security Review: Reviewing...').waitFor()
+  await dialog.getByText('It only asks for kindness').waitFor()
   expect(await dialog.getByRole('button', { name: 'Install' }).isDisabled()).toBe(true)
   verdict.resolve()
   await dialog.getByText('Passed', { exact: true }).waitFor()

@@ -33,17 +33,13 @@ export async function reviewSkill(
   if (portions.length > MOST_PORTIONS) throw new Error('tooLarge')
   const reviews: Review[] = []
   for (const [index, portion] of portions.entries()) {
-    let said = ''
     const part = portions.length > 1 ? ` This is part ${index + 1} of ${portions.length}.` : ''
     const answer = await askModel({
       config,
       systemPrompt: instruct(mark),
       text: `Please analyze this skill for security risks:${part}\n\n${portion}`,
       signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)]),
-      onText(piece) {
-        said += piece
-        onText(readSoFar(said))
-      },
+      onText: (said) => onText(readSoFar(said)),
     })
     reviews.push(readReport(answer))
   }
