@@ -258,3 +258,26 @@ test('the keyboard follows into a file, out of its text, and back to the convers
   await composer().and(page.locator(':focus')).waitFor()
   await page.setViewportSize({ width: 1280, height: 800 })
 })
+
+test('a drawing that met a broken connection is drawn at the next look', async () => {
+  const { page } = work
+  const draw = (width: number) =>
+    writeFile(inFolder('a.svg'), `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="20"/>`)
+  await draw(20)
+  let isBroken = false
+  await page.routeWebSocket(/./, (socket) => {
+    const host = socket.connectToServer()
+    socket.onMessage((message) => {
+      if (isBroken || !String(message).includes('/drawing.html')) return host.send(message)
+      isBroken = true
+      socket.close()
+      host.close()
+    })
+  })
+  await page.reload()
+  await page.getByRole('tab', { name: 'Files' }).press('Enter')
+  await page.getByRole('treeitem', { name: 'a.svg' }).press('Enter')
+  await panel().getByText('Failed to read image file').waitFor()
+  await draw(30)
+  await panel().getByRole('img', { name: 'a.svg' }).waitFor()
+})

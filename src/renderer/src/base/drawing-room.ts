@@ -65,7 +65,11 @@ export function drawElsewhere(
   const turn = lastTurn.then(async () => {
     signal.throwIfAborted()
     clearTimeout(closing)
-    room ??= openRoom()
+    room ??= openRoom().catch((error) => {
+      // The next picture tries again.
+      room = undefined
+      throw error
+    })
     const answer = (await room).ask(picture, longestSide).then((drawn) => ({ drawn }))
     const answered = await unlessAborted(answer, AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)]))
     if (answered) closing = setTimeout(closeRoom, KEPT_MS)
