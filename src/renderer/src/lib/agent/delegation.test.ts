@@ -555,6 +555,24 @@ test('a sub-agent sums up what has grown too long, and one that fails hands over
   })
 })
 
+test('what a summary has used counts for the teammate that needed it, also when it came to nothing', async () => {
+  const read: Step[] = [call('Read', { file_path: 'a.txt' }), { usage: { input: 10, output: 1 } }]
+  const tooLong: Step[] = [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]
+  play({
+    lead(request) {
+      const { tools, result } = readConversation(request)
+      if (!tools.length) return [{ text: ' ' }, { usage: { input: 1000, output: 1 } }]
+      return result ? [] : [call('TeamCreate', { team_name: 'long', description: 'x' }), spawn('sam')]
+    },
+    sam: [read, read, read, read, tooLong],
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => team(lead)?.members[0]?.status === 'stopped')
+  expect(team(lead)?.members[0]?.usage?.inputTokens).toBe(1040)
+})
+
 test('helpers are told where they work, and one whose rounds are used up hands over what it has found', async () => {
   const definition = parts.subAgentRegistry.get('CodeSearch')
   if (!definition) throw new Error('No agent')

@@ -1,4 +1,11 @@
 import type { TokenUsage } from '../../base/api/messages.ts'
+import type { AgentEvent } from './types.ts'
+
+/** What the run has used for that which the event tells: an answer, or a summary, whatever has come of it. */
+export function usageOf(event: AgentEvent): TokenUsage | undefined {
+  if (event.type === 'context_compressed') return event.summary.usage
+  return event.type === 'message_end' || event.type === 'context_compression_failed' ? event.usage : undefined
+}
 
 /** Some services count what they had in their cache as input, others beside it. */
 export function contextTokensOf(usage: TokenUsage): number {

@@ -12,7 +12,7 @@ import { createCallLog } from './delegated-calls.ts'
 import { explainFailure } from './explain-failure.ts'
 import { growAnswer, startAnswer } from './growing-answer.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall, LoopEndReason } from './types.ts'
-import { mergeUsage } from './usage.ts'
+import { mergeUsage, usageOf } from './usage.ts'
 
 interface UnseenWork {
   messages: UnifiedMessage[]
@@ -53,6 +53,8 @@ export async function workUnseen({
   let answer = startAnswer({ id: nanoid(), role: 'assistant', content: '', createdAt: Date.now() })
   const take = (event: AgentEvent): AgentEvent => {
     answer = growAnswer(answer, event)
+    const used = usageOf(event)
+    if (used) result.usage = mergeUsage(result.usage, used)
     switch (event.type) {
       case 'iteration_start':
         result.iterations = event.iteration
@@ -62,15 +64,6 @@ export async function workUnseen({
         const isFirst = texts.length > 1 && texts.at(-1) === event.text
         return isFirst ? { ...event, text: BETWEEN_TEXTS + event.text } : event
       }
-      case 'message_end':
-        if (event.usage) result.usage = mergeUsage(result.usage, event.usage)
-        return event
-      case 'context_compressed':
-        if (event.summary.usage) result.usage = mergeUsage(result.usage, event.summary.usage)
-        return event
-      case 'context_compression_failed':
-        result.usage = mergeUsage(result.usage, event.usage)
-        return event
       case 'error':
         result.error = explainFailure(event.error, config.provider)
         return event

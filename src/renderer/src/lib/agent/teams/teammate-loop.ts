@@ -14,7 +14,7 @@ import { subAgentEvents } from '../sub-agents/events.ts'
 import { toolRegistry } from '../tool-registry.ts'
 import { requireTurnModel } from '../turn-model.ts'
 import type { LoopEndReason } from '../types.ts'
-import { mergeUsage } from '../usage.ts'
+import { mergeUsage, usageOf } from '../usage.ts'
 import { workUnseen } from '../work-unseen.ts'
 import { teamEvents } from './events.ts'
 import type { Inbox } from './inbox.ts'
@@ -106,8 +106,8 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
         text.clear()
         update({ streamingText: '' })
       } else if (event.type === 'text_delta') text.say(event.text)
-      else if (event.type === 'message_end' && event.usage) addUsage(event.usage)
-      else if (event.type === 'context_compressed' && event.summary.usage) addUsage(event.summary.usage)
+      const used = usageOf(event)
+      if (used) addUsage(used)
     },
   })
   forgetSubAgents()
