@@ -5,6 +5,7 @@
  */
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { ipcClient } from './ipc/ipc-client.ts'
+import { orThrow } from './ipc/or-failed.ts'
 
 export interface DrawnPicture {
   picture: Blob
@@ -88,11 +89,12 @@ async function closeRoom(): Promise<void> {
 }
 
 async function openRoom(): Promise<Room> {
-  const opened = await ipcClient.invoke('PreviewService.open', { path: '/drawing.html', text: ROOM })
-  if (opened.error !== undefined) throw new Error(opened.error)
+  const { address } = orThrow(
+    await ipcClient.invoke('PreviewService.open', { path: '/drawing.html', text: ROOM }),
+  )
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-scripts')
-  Object.assign(frame, { src: opened.address, hidden: true })
+  Object.assign(frame, { src: address, hidden: true })
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
   document.body.append(frame)
   await loaded
@@ -105,7 +107,7 @@ async function openRoom(): Promise<Room> {
       }),
     close() {
       frame.remove()
-      void ipcClient.invoke('PreviewService.close', { address: opened.address })
+      void ipcClient.invoke('PreviewService.close', { address })
     },
   }
 }

@@ -1,7 +1,6 @@
 import { toast } from 'sonner'
-import type { Failed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { asFailed } from '../base/ipc/or-failed.ts'
 import { texts } from '../locales/texts.ts'
 
 const OUTSIDE = ['http:', 'https:', 'mailto:']
@@ -22,9 +21,7 @@ const SHOWN_MS = 30_000
 export async function openOutside(target: string): Promise<void> {
   const address = readOutsideAddress(target)
   if (!address) return
-  const failure = await ipcClient
-    .invoke('ShellService.openUrl', address)
-    .catch((error): Failed => ({ error: errorMessage(error) }))
+  const failure = await ipcClient.invoke('ShellService.openUrl', address).catch(asFailed)
   if (!failure) return
   console.error('[Link] The address could not be opened:', failure.error)
   toast.error(texts.t('addressNotOpened', { ns: 'notices' }), {

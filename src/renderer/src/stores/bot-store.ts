@@ -1,6 +1,5 @@
 /** The bots in the chats of messaging platforms, as the host knows them, and which of them agents are offered. In memory only. */
 import { create } from 'zustand'
-import type { Done, Failed } from '#shared/answers.ts'
 import type {
   PluginFeatures,
   PluginInstance,
@@ -10,6 +9,7 @@ import type {
   PluginState,
 } from '#shared/services/bots.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { orThrow } from '../base/ipc/or-failed.ts'
 
 /** Whoever writes in a chat may be anybody: what its owner has not allowed, nobody may. */
 export const DEFAULT_PLUGIN_PERMISSIONS: PluginPermissions = {
@@ -94,7 +94,7 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     },
 
     async updatePlugin(id, patch) {
-      check(await ipcClient.invoke('PluginHost.updatePlugin', { id, patch }))
+      orThrow(await ipcClient.invoke('PluginHost.updatePlugin', { id, patch }))
       if ((patch.name || patch.config) && /running|connecting/.test(get().pluginStatuses[id]?.status ?? ''))
         set(({ outdatedPluginIds }) => ({ outdatedPluginIds: [...outdatedPluginIds, id] }))
       const config = patch.config ?? get().plugins.find((plugin) => plugin.id === id)?.config
@@ -108,17 +108,17 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     },
 
     async removePlugin(id) {
-      check(await ipcClient.invoke('PluginHost.removePlugin', id))
+      orThrow(await ipcClient.invoke('PluginHost.removePlugin', id))
       take(get().plugins.filter((plugin) => plugin.id !== id))
       set(({ selectedPluginId }) => (selectedPluginId === id ? { selectedPluginId: null } : {}))
     },
 
     async startPlugin(id) {
       set(({ outdatedPluginIds }) => ({ outdatedPluginIds: outdatedPluginIds.filter((old) => old !== id) }))
-      check(await ipcClient.invoke('PluginHost.startPlugin', id))
+      orThrow(await ipcClient.invoke('PluginHost.startPlugin', id))
     },
     async stopPlugin(id) {
-      check(await ipcClient.invoke('PluginHost.stopPlugin', id))
+      orThrow(await ipcClient.invoke('PluginHost.stopPlugin', id))
     },
 
     noteStatus: (state) =>
@@ -153,8 +153,4 @@ function listActive({ plugins: before, activePluginIds }: BotState, plugins: Plu
   return plugins
     .filter(({ id, enabled }) => enabled && (!known.has(id) || activePluginIds.includes(id)))
     .map(({ id }) => id)
-}
-
-function check(answer: Done | Failed): void {
-  if (answer.error !== undefined) throw new Error(answer.error)
 }

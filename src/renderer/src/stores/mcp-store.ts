@@ -2,7 +2,6 @@
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
-import type { Done, Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type {
   McpPromptInfo,
@@ -15,6 +14,7 @@ import type {
 } from '#shared/services/mcp.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { createCalmStorage } from '../base/ipc/ipc-storage.ts'
+import { orThrow } from '../base/ipc/or-failed.ts'
 import { reportRefusal } from '../base/ipc/secrets/refusals.ts'
 
 /** By the id of the server; one that has no entry was never connected. */
@@ -88,20 +88,20 @@ export const useMcpStore = create<McpState & McpActions>()(
 
         async addServer(fields) {
           const server = { ...fields, id: nanoid(), createdAt: Date.now() }
-          check(await ipcClient.invoke('McpService.addServer', server))
+          orThrow(await ipcClient.invoke('McpService.addServer', server))
           set(({ servers }) => ({ servers: [...servers, server] }))
           return server.id
         },
 
         async updateServer(id, patch) {
-          check(await ipcClient.invoke('McpService.updateServer', { id, patch }))
+          orThrow(await ipcClient.invoke('McpService.updateServer', { id, patch }))
           set(({ servers }) => ({
             servers: servers.map((server) => (server.id === id ? applyPatch(server, patch) : server)),
           }))
         },
 
         async removeServer(id) {
-          check(await ipcClient.invoke('McpService.removeServer', id))
+          orThrow(await ipcClient.invoke('McpService.removeServer', id))
           set(({ servers, activeMcpIds, selectedServerId }) => ({
             servers: servers.filter((server) => server.id !== id),
             activeMcpIds: activeMcpIds.filter((active) => active !== id),
@@ -112,7 +112,7 @@ export const useMcpStore = create<McpState & McpActions>()(
         async connectServer(id) {
           noteStatus(id, 'connecting')
           try {
-            check(await ipcClient.invoke('McpService.connectServer', id))
+            orThrow(await ipcClient.invoke('McpService.connectServer', id))
           } catch (error) {
             const reason = errorMessage(error) || 'Unknown error'
             // The user has given up waiting.
@@ -132,7 +132,7 @@ export const useMcpStore = create<McpState & McpActions>()(
         },
 
         async refreshCapabilities(id) {
-          check(await ipcClient.invoke('McpService.refreshCapabilities', id))
+          orThrow(await ipcClient.invoke('McpService.refreshCapabilities', id))
           await get().refreshServerInfo(id)
         },
 
@@ -185,10 +185,6 @@ function connectionsOf(infos: McpServerInfo[]): McpConnections {
 function applyPatch(server: McpServerConfig, patch: McpServerPatch): McpServerConfig {
   const fields = Object.entries({ ...server, ...patch }).filter(([, value]) => value !== null)
   return Object.fromEntries(fields) as unknown as McpServerConfig
-}
-
-function check(answer: Done | Failed): void {
-  if (answer.error !== undefined) throw new Error(answer.error)
 }
 
 /** The state on the screen then stays as it is. */

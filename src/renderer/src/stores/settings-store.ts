@@ -30,7 +30,6 @@ export interface AppSettings {
   /** Read by the host, in the file. */
   enableUpdateCheck: boolean
   userName: string
-  /** A data URL. */
   /** Where "Help Center" leads; without one there is no such link. */
   helpAddress: string
   skillsMarketApiKey: string

@@ -5,7 +5,6 @@
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import type { Done, Failed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
 import type {
   SshConnection,
   SshConnectionChange,
@@ -14,6 +13,7 @@ import type {
   SshUploadEvent,
 } from '#shared/services/ssh.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { asFailed, orThrow } from '../base/ipc/or-failed.ts'
 import { askAboutKey, forgetRefusedKeys } from './ssh/changed-keys.ts'
 import { closeTab, moveFiles, openTab, type SshTab, type SshTabs } from './ssh/tabs.ts'
 
@@ -79,8 +79,7 @@ interface UploadRequest {
 export const useSshStore = create<SshState & SshActions>()((set, get) => {
   const last = (items: { sortOrder: number }[]) => Math.max(0, ...items.map(({ sortOrder }) => sortOrder))
   const change = async (request: Promise<Done | Failed>) => {
-    const answer = await request
-    if (answer.error !== undefined) throw new Error(answer.error)
+    orThrow(await request)
     await get().loadAll()
   }
 
@@ -133,14 +132,14 @@ export const useSshStore = create<SshState & SshActions>()((set, get) => {
     deleteConnection: (id) => change(ipcClient.invoke('SshService.deleteConnection', { id })),
     testConnection(id) {
       forgetRefusedKeys()
-      return ipcClient.invoke('SshService.testConnection', { id }).catch(asFailure)
+      return ipcClient.invoke('SshService.testConnection', { id }).catch(asFailed)
     },
 
     async connect(terminal) {
       const { sessionId, connectionId } = terminal
       forgetRefusedKeys()
       noteSession({ sessionId, connectionId, status: 'connecting' })
-      const answer = await ipcClient.invoke('SshService.connect', terminal).catch(asFailure)
+      const answer = await ipcClient.invoke('SshService.connect', terminal).catch(asFailed)
       // The host tells of it as well, unless it could not be asked. A tab that was closed meanwhile has no session.
       if (answer.error !== undefined && get().sessions[sessionId]?.status === 'connecting') {
         noteSession({ sessionId, connectionId, status: 'error', error: answer.error })
@@ -148,7 +147,7 @@ export const useSshStore = create<SshState & SshActions>()((set, get) => {
       return answer
     },
     async disconnect(sessionId) {
-      await ipcClient.invoke('SshService.disconnect', { sessionId }).catch(asFailure)
+      await ipcClient.invoke('SshService.disconnect', { sessionId }).catch(asFailed)
       endSession(sessionId)
     },
 
@@ -164,16 +163,14 @@ export const useSshStore = create<SshState & SshActions>()((set, get) => {
 
     startUpload(upload) {
       forgetRefusedKeys()
-      return ipcClient.invoke('SshService.startUpload', upload).catch(asFailure)
+      return ipcClient.invoke('SshService.startUpload', upload).catch(asFailed)
     },
     async cancelUpload(taskId) {
-      await ipcClient.invoke('SshService.cancelUpload', { taskId }).catch(asFailure)
+      await ipcClient.invoke('SshService.cancelUpload', { taskId }).catch(asFailed)
     },
     clearUploadTask: (taskId) => set(({ uploadTasks: { [taskId]: _, ...uploadTasks } }) => ({ uploadTasks })),
   }
 })
-
-const asFailure = (error: unknown): Failed => ({ error: errorMessage(error) })
 
 function noteSession(session: SshSessionInfo): void {
   useSshStore.setState(({ sessions }) => ({ sessions: { ...sessions, [session.sessionId]: session } }))

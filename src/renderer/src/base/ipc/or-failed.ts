@@ -1,4 +1,4 @@
-import type { Failed } from '#shared/answers.ts'
+import type { Failed, OrFailed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 
 /** A connection that breaks is one more reason why something cannot be had. */
@@ -10,4 +10,10 @@ export async function orFailed<Answer>(request: () => Promise<Answer>): Promise<
   } catch (error) {
     return asFailed(error)
   }
+}
+
+/** For whoever cannot go on without the answer. */
+export function orThrow<Answer>(answer: OrFailed<Answer>): Answer {
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer as Answer
 }

@@ -2,8 +2,8 @@ import { Clock } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { create } from 'zustand'
-import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { asFailed } from '../../base/ipc/or-failed.ts'
 import { TextWhenLoaded } from '../markdown/TextWhenLoaded.tsx'
 import { CopyButton } from '../ui/CopyButton.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
@@ -32,7 +32,7 @@ export function RunTextDialog() {
     if (runId === undefined) return setAnswer({ run, output: text ?? '' })
     ipcClient
       .invoke('CronScheduler.readOutput', { runId })
-      .catch((error) => ({ error: errorMessage(error) }))
+      .catch(asFailed)
       .then((read) => setAnswer({ run, ...read }))
   }, [run])
   // While the dialog fades out, its text stays.

@@ -1,6 +1,7 @@
 import type { OrFailed } from '#shared/answers.ts'
 import type { PreviewRequest } from '#shared/services/previews.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { texts } from '../../locales/texts.ts'
 import type { FileName } from './file-name.ts'
 
@@ -48,8 +49,7 @@ const PIECE_BYTES = 256 * 1024
 
 /** The same in pieces, none of which holds up the page. Fails when there is anything against it. */
 export async function* fetchPieces(name: FileName, most: number): AsyncGenerator<ArrayBuffer> {
-  const file = await openFileAddress(name)
-  if (file.error !== undefined) throw new Error(file.error)
+  const file = orThrow(await openFileAddress(name))
   try {
     let size = 1
     for (let start = 0; start < size; start += PIECE_BYTES) {

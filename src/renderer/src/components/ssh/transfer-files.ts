@@ -1,8 +1,8 @@
 /** What takes a while and has no list of its own: a notice stays as long as it goes on. */
 import { toast } from 'sonner'
 import type { Failed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { asFailed } from '../../base/ipc/or-failed.ts'
 import { fileFailure } from '../../locales/file-failure.ts'
 import { texts } from '../../locales/texts.ts'
 
@@ -36,7 +36,7 @@ async function tellWhile(
   const stop = new AbortController()
   const cancel = { label: texts.t('action.cancel'), onClick: () => stop.abort() }
   const id = toast.loading(title, { action: cancel })
-  const answer = await work(stop.signal).catch((error): Failed => ({ error: errorMessage(error) }))
+  const answer = await work(stop.signal).catch(asFailed)
   const rest = { id, action: undefined }
   if (answer.error === undefined) toast.success(answer.done, { ...rest, description: answer.detail })
   else if (stop.signal.aborted) toast.dismiss(id)

@@ -68,7 +68,7 @@ export async function workOnJob(
     messages: [await describeJob(job, agentId, place.workingFolder, channel)],
     config: {
       ...limits,
-      provider: { ...provider, systemPrompt: instruct(provider, { ...place, ...context }) },
+      provider: { ...provider, systemPrompt: instruct(provider, place) },
       signal,
       tools: selectTools(agent, job, maker),
       maxIterations: leastOf(limits.maxIterations, job.maxIterations || agent.maxIterations),

@@ -5,6 +5,7 @@
 import { nanoid } from 'nanoid'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { isWebAddress } from '../../stores/provider/readiness.ts'
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
 import { openOutside } from '../open-outside.ts'
@@ -51,14 +52,8 @@ async function askForConsent(config: OAuthConfig, codeVerifier: string | undefin
   const over = new AbortController()
   try {
     const { redirectPort: port, redirectPath: path } = config
-    const receiver = await ipcClient.invoke('OAuthCallbackServer.start', {
-      requestId,
-      port,
-      path,
-      expectedState: state,
-    })
-    if (receiver.error !== undefined) throw new Error(receiver.error)
-    const { redirectUri } = receiver
+    const receiver = { requestId, port, path, expectedState: state }
+    const { redirectUri } = orThrow(await ipcClient.invoke('OAuthCallbackServer.start', receiver))
     if (!redirectUri) throw new Error('Failed to start OAuth callback server')
     if (signal?.aborted) throw createAbortError()
 
@@ -66,8 +61,8 @@ async function askForConsent(config: OAuthConfig, codeVerifier: string | undefin
     // Waits before the browser opens: who is signed in there already is sent back at once.
     const signals = signal ? [signal, over.signal] : [over.signal]
     const redirect = waitForCallback(requestId, TIMEOUT_MS, AbortSignal.any(signals))
-    const opened = openOutside(url)
-    const { code, error, errorDescription } = await Promise.race([redirect, opened.then(() => redirect)])
+    void openOutside(url)
+    const { code, error, errorDescription } = await redirect
     if (error) throw new Error(errorDescription || error)
     if (!code) throw new Error('OAuth callback missing code')
     return { code, redirectUri }

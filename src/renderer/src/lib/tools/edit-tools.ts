@@ -1,5 +1,6 @@
 /** Changing places in the files of the session. What fails before the write leaves the file as it was. */
 import type { OrFailed } from '#shared/answers.ts'
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange, hashText } from '../../base/ipc/text-change.ts'
 import { createPause } from '../../base/pause.ts'
@@ -48,8 +49,7 @@ export const editHandler: ToolHandler = {
     const path = resolveToolPath(input.file_path, context)
     if (isPicture(path)) throw new Error('Edit only supports text files')
     const file = await checkEdited(path, context)
-    const old = await read(file, context)
-    if (old.error !== undefined) throw new Error(old.error)
+    const old = orThrow(await read(file, context))
 
     const edit = { oldText, newText, isEverywhere }
     const changed = applyEdit(old.content, edit)

@@ -5,6 +5,7 @@
 
 import { joinFsPath } from '../../base/ipc/fs-path.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
@@ -138,9 +139,7 @@ async function checkForReading(path: string, context: ToolContext): Promise<stri
 }
 
 export async function getRealPath(path: string, context: ToolContext): Promise<string> {
-  const answer = await sessionFiles(context)('realPath', { path })
-  if (answer.error !== undefined) throw new Error(answer.error)
-  return answer.path
+  return orThrow(await sessionFiles(context)('realPath', { path })).path
 }
 
 /**

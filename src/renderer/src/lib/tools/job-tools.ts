@@ -1,6 +1,6 @@
 /** Agents make and change scheduled jobs, which the host keeps. From a bot's chat, only those that were made there. */
-import type { OrFailed } from '#shared/answers.ts'
 import type { CronJob, CronJobPatch } from '#shared/services/jobs.ts'
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -20,11 +20,6 @@ export function registerJobTools(registry: ToolRegistry): void {
 
 /** They go on for good at the expense of the bot's owner, and anybody there can make them. */
 const MOST_IN_CHAT = 20
-
-function check<Answer>(answer: OrFailed<Answer>): Answer {
-  if (answer.error !== undefined) throw new Error(answer.error)
-  return answer as Answer
-}
 
 const JOB_ID = text('The job ID (e.g. "cron-abc12345")')
 
@@ -62,7 +57,7 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
     const schedule = readWishedSchedule(input.schedule)
     if (bot && (await listOwn(context)).length >= MOST_IN_CHAT)
       throw new Error(`This chat has ${MOST_IN_CHAT} jobs already. Remove one of them first.`)
-    const { jobId, nextAt } = check(
+    const { jobId, nextAt } = orThrow(
       await ipc.invoke('CronScheduler.addJob', {
         ...{ name, prompt, sessionId, schedule: { ...schedule, tz: schedule.tz || ownTimeZone() } },
         agentId: given(input.agentId),
@@ -134,7 +129,7 @@ const cronUpdateHandler: ToolHandler = {
     if (patch.workingFolder) patch.workingFolder = readFolder(patch.workingFolder, context) ?? null
     // Nobody writes into other conversations from there.
     if (context.bot) for (const name of ['deliveryTarget', 'model'] as const) delete patch[name]
-    const { nextAt } = check(await context.ipc.invoke('CronScheduler.updateJob', { jobId, patch }))
+    const { nextAt } = orThrow(await context.ipc.invoke('CronScheduler.updateJob', { jobId, patch }))
     void useCronStore.getState().loadJobs()
     const isPaused = nextAt === undefined && !(patch.enabled ?? enabled)
     return JSON.stringify({
@@ -155,7 +150,7 @@ const cronRemoveHandler: ToolHandler = {
   async execute(input, context) {
     const jobId = required(input, 'jobId')
     await findOwn(jobId, context)
-    const { deleted } = check(await removeJob(jobId, context.jobId === jobId))
+    const { deleted } = orThrow(await removeJob(jobId, context.jobId === jobId))
     const { name, schedule, prompt } = deleted.job
     // Nobody was asked: with this it can be made again.
     const removed = { name, schedule, prompt }
@@ -199,7 +194,7 @@ const cronListHandler: ToolHandler = {
 
 /** Who writes in a bot's chat sees nothing of the jobs of others, nor of those that its owner has made there for himself. */
 async function listOwn({ bot, ipc }: ToolContext): Promise<CronJob[]> {
-  const jobs = check(await ipc.invoke('CronScheduler.listJobs', {}))
+  const jobs = orThrow(await ipc.invoke('CronScheduler.listJobs', {}))
   // Also those from before their conversation was deleted.
   return bot
     ? jobs.filter((job) => isOfChat(job) && job.pluginChatId === bot.chatId && job.pluginId === bot.id)

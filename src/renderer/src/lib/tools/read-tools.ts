@@ -3,6 +3,7 @@ import { unpackFolder } from '#shared/packed-folder.ts'
 import { readPathPatterns } from '#shared/path-pattern.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import { fitPicture } from '../../base/fit-picture.ts'
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
@@ -90,11 +91,11 @@ async function readDocument(
   { offset, limit }: { offset: number | undefined; limit: number | undefined },
   context: ToolContext,
 ): Promise<string> {
-  const answer = await sessionFiles(context)('readDocument', { ...file, as: 'markdown' }, context.signal)
-  if (answer.error !== undefined) throw new Error(answer.error)
-  if (offset === undefined && limit === undefined) return checkLength(answer.content, `${READ_LESS}.`)
+  const request = { ...file, as: 'markdown' as const }
+  const { content } = orThrow(await sessionFiles(context)('readDocument', request, context.signal))
+  if (offset === undefined && limit === undefined) return checkLength(content, `${READ_LESS}.`)
   const first = Math.max(offset ?? 1, 1)
-  const all = answer.content.split('\n')
+  const all = content.split('\n')
   const lines = all.slice(first - 1, limit ? first - 1 + limit : undefined)
   if (!lines.length) throw new Error(tellEnd(file.path, all.length, first))
   return checkLength(lines.map((line, index) => `${first + index}\t${line}`).join('\n'), `${READ_LESS}.`)
@@ -104,10 +105,9 @@ async function readPicture(file: CheckedFile, context: ToolContext): Promise<Too
   const { path } = file
   const mediaType = shownTypeOf(path)
   if (!mediaType) throw new Error(`${path} is a picture of a type that models cannot see. Convert it to PNG.`)
-  const answer = await sessionFiles(context)('readFileBinary', file, context.signal)
-  if (answer.error !== undefined) throw new Error(answer.error)
+  const { data: base64 } = orThrow(await sessionFiles(context)('readFileBinary', file, context.signal))
   // It stays on the disk as it is.
-  const picture = await fitPicture({ base64: answer.data, mediaType }, context.signal)
+  const picture = await fitPicture({ base64, mediaType }, context.signal)
   if (picture.base64.length > LARGEST_PICTURE) {
     throw new Error(`${path} is too large a picture for models to see. Make it smaller than 3.5 MB.`)
   }
@@ -133,10 +133,9 @@ export const lsHandler: ToolHandler = {
   async execute(input, context) {
     const path = resolveToolPath(input.path, context)
     await checkRealPath(path, context, 'read')
-    const answer = await sessionFiles(context)('listDir', { path }, context.signal)
-    if (answer.error !== undefined) throw new Error(answer.error)
+    const listed = orThrow(await sessionFiles(context)('listDir', { path }, context.signal))
     const isIgnored = createNameTest(input.ignore)
-    const entries = unpackFolder(answer).filter(({ name }) => !isIgnored(name))
+    const entries = unpackFolder(listed).filter(({ name }) => !isIgnored(name))
     return checkLength(JSON.stringify(entries), 'Leave some out with ignore, or find files with Glob.')
   },
 

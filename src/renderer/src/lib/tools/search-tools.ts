@@ -1,5 +1,6 @@
 /** Finding files by their names and lines by what they hold. */
 
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from './answer-length.ts'
@@ -64,8 +65,7 @@ export const globHandler: ToolHandler = {
     const path = resolveSearchPath(place, context)
     await checkRealPath(path ?? '.', context, 'read')
     const request = { pattern, path, ...limitsOf(context) }
-    const found = await sessionFiles(context)('globFiles', request, context.signal)
-    if (found.error !== undefined) throw new Error(found.error)
+    const found = orThrow(await sessionFiles(context)('globFiles', request, context.signal))
     const paths = context.bot ? await keepInside(found.paths, path ?? '.', context) : found.paths
     const files = paths.map((each) => nameFound(each, place))
     const note = describeNotSearched(found.notSearched, place)
@@ -102,8 +102,7 @@ export const grepHandler: ToolHandler = {
     await checkRealPath(path ?? '.', context, 'read')
     const include = typeof input.include === 'string' ? input.include : undefined
     const request = { pattern: readPattern(input), path, include, ...limitsOf(context) }
-    const found = await sessionFiles(context)('grepFiles', request, context.signal)
-    if (found.error !== undefined) throw new Error(found.error)
+    const found = orThrow(await sessionFiles(context)('grepFiles', request, context.signal))
     const { results, notSearched, tooLarge, more, ...facts } = found
     const named = results.map((match) => ({ ...match, file: nameFound(match.file, input.path) }))
     const rest = more.map(({ file, lines }) => `${nameFound(file, input.path)} (${lines})`)

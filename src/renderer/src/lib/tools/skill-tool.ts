@@ -5,6 +5,7 @@
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { SkillForAgent, SkillInfo } from '#shared/services/skills.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { useSkillsStore } from '../../stores/skills-store.ts'
 import type { RunStep } from '../agent/run-steps.ts'
 import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
@@ -74,8 +75,7 @@ const createSkillHandler = (description: string): ToolHandler => ({
   async execute(input, { ipc, signal, sshConnectionId }) {
     const name = String(input.SkillName ?? '')
     if (!name) throw new Error('SkillName is required')
-    const skill = await ipc.invoke('SkillsService.loadSkill', { name }, signal)
-    if (skill.error !== undefined) throw new Error(skill.error)
+    const skill = orThrow(await ipc.invoke('SkillsService.loadSkill', { name }, signal))
     return [
       '<skill_context>',
       `<working_directory>${skill.workingDirectory}</working_directory>`,

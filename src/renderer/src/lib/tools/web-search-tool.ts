@@ -1,5 +1,5 @@
 /** Searches the web with the provider from the settings. */
-import { errorMessage } from '#shared/error-message.ts'
+import { asFailed } from '../../base/ipc/or-failed.ts'
 import { recallSettingsSecrets, useSettingsStore } from '../../stores/settings-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import type { ToolHandler } from './tool-types.ts'
@@ -56,9 +56,7 @@ const webSearchHandler: ToolHandler = {
       apiKey: webSearchApiKey,
       timeout: webSearchTimeout,
     }
-    const answer = await ipc
-      .invoke('WebSearchService.search', request, signal)
-      .catch((error) => ({ error: errorMessage(error) }))
+    const answer = await ipc.invoke('WebSearchService.search', request, signal).catch(asFailed)
     if (answer.error !== undefined)
       throw new Error(`Web search failed (${webSearchProvider}): ${cut(answer.error)}`)
     const results = answer.results.map((result) => ({ ...result, content: cut(result.content) }))

@@ -4,6 +4,7 @@
  */
 import { isObject, textOf } from '../../base/api/wire-json.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { createToolRegistry, type ToolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from '../tools/answer-length.ts'
 import { defineTool, text } from '../tools/define-tool.ts'
@@ -145,12 +146,9 @@ const readFiles = (mayRead: MayRead): ToolHandler => ({
     // Windows signs its user in to any machine that is asked for a file, before anybody could refuse.
     if (/^[\\/]{2}/.test(named)) throw new Error(REFUSALS.elsewhere)
     // A link shows where it leads.
-    const real = await ipcClient.invoke('FsService.realPath', { path: named }, signal)
-    if (real.error !== undefined) throw new Error(real.error)
-    const { path } = real
-    const answer = await ipcClient.invoke('FsService.readDocument', { path, as: 'markdown' }, signal)
+    const { path } = orThrow(await ipcClient.invoke('FsService.realPath', { path: named }, signal))
     // Nobody need be asked about a file that is not there.
-    if (answer.error !== undefined) throw new Error(answer.error)
+    const answer = orThrow(await ipcClient.invoke('FsService.readDocument', { path, as: 'markdown' }, signal))
     const content = checkLength(answer.content, 'Go on without this file.')
     if (!(await mayRead(path))) throw new Error(REFUSALS.denied)
     return content

@@ -3,6 +3,7 @@
  * Its answers say in their `success` field how a request went, whatever the HTTP status.
  */
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { orThrow } from '../../base/ipc/or-failed.ts'
 import { readSecret } from '../../base/ipc/secrets/read-secret.ts'
 import { texts } from '../../locales/texts.ts'
 import { isKnownAddress } from '../provider/readiness.ts'
@@ -77,8 +78,7 @@ async function request(path: string, body?: object): Promise<AccountAnswer> {
     },
     body: body && JSON.stringify(body),
   })
-  if (answer.error !== undefined) throw new Error(answer.error)
-  return JSON.parse(answer.body)
+  return JSON.parse(orThrow(answer).body)
 }
 
 async function findAddress(): Promise<string> {

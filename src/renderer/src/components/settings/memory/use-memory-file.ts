@@ -8,6 +8,7 @@ import { create } from 'zustand'
 import { errorMessage } from '#shared/error-message.ts'
 import type { FsService } from '#shared/services/fs.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { orThrow } from '../../../base/ipc/or-failed.ts'
 import { hashText } from '../../../base/ipc/text-change.ts'
 import { resolveGlobalMemoryPath } from '../../../lib/agent/prompt/memory-files.ts'
 import { fileFailure, readFailed } from '../../../locales/file-failure.ts'
@@ -119,7 +120,7 @@ async function writeMemory(path: string, content: string, before: string): Promi
     if (!(await confirm({ title, variant: 'destructive', confirmLabel }))) return false
     answer = await write({ path, content })
   }
-  if (answer.error !== undefined) throw new Error(answer.error)
+  orThrow(answer)
   return true
 }
 

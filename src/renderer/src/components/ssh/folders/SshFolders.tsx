@@ -1,10 +1,9 @@
 import { Folder, Monitor, Pencil, Plus, Server, Settings2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { Failed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection } from '#shared/services/ssh.ts'
 import { addressOf } from '#shared/ssh-address.ts'
+import { asFailed } from '../../../base/ipc/or-failed.ts'
 import { loadServers, useSshStore } from '../../../stores/ssh-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { folderFailure } from '../../dialogs/folder-failure.ts'
@@ -142,9 +141,7 @@ function useChoice(sshConnectionId: string, onChoose: (folder: WorkingFolder) =>
   const choose = async (typed: string) => {
     setBusy(true)
     setProblem(undefined)
-    const answer = await chooseFolder(sshConnectionId, typed).catch(
-      (error): Failed => ({ error: errorMessage(error) }),
-    )
+    const answer = await chooseFolder(sshConnectionId, typed).catch(asFailed)
     setBusy(false)
     if (answer.error !== undefined) setProblem(folderFailure(answer))
     else if (answer.path) onChoose({ path: answer.path, sshConnectionId })

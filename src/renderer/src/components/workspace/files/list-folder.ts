@@ -1,7 +1,7 @@
-import type { Failed, OrFailed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
+import type { OrFailed } from '#shared/answers.ts'
 import { unpackFolder } from '#shared/packed-folder.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
+import { asFailed } from '../../../base/ipc/or-failed.ts'
 import { type SessionPlace, sessionFiles } from '../../../base/ipc/session-files.ts'
 import { texts } from '../../../locales/texts.ts'
 import { sortEntries } from '../../dialogs/folder-entries.ts'
@@ -30,9 +30,7 @@ export async function* listFolder(
   while (hasMore && entries.length < most) {
     const from = entries.length
     const part = isRemote ? { from, most: from ? NEXT_PART : FIRST_PART } : {}
-    const answer = await sessionFiles(place)('listDir', { path, followsLinks: true, ...part }).catch(
-      (error): Failed => ({ error: errorMessage(error) }),
-    )
+    const answer = await sessionFiles(place)('listDir', { path, followsLinks: true, ...part }).catch(asFailed)
     if (answer.error !== undefined) return yield answer
     entries = await sortEntries(withoutTwins(entries, unpackFolder(answer)), collator)
     hasMore = answer.hasMore ?? false

@@ -6,6 +6,7 @@
 import { errorMessage } from '#shared/error-message.ts'
 import { joinFsPath } from '../../../base/ipc/fs-path.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { orThrow } from '../../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import { watchFile } from '../../../base/ipc/watch-file.ts'
 import type { Session } from '../../../stores/chat/session.ts'
@@ -69,11 +70,7 @@ const LEADS_OUT = '(This file was not read: it is a link that leads out of the w
 
 async function readMemoryFile(path: string, { workingFolder, ...place }: Place): Promise<string | undefined> {
   const files = sessionFiles(place)
-  const follow = async (path: string) => {
-    const found = await files('realPath', { path })
-    if (found.error !== undefined) throw new Error(found.error)
-    return found.path
-  }
+  const follow = async (path: string) => orThrow(await files('realPath', { path })).path
   try {
     let realPath: string | undefined
     if (workingFolder) {
