@@ -265,12 +265,23 @@ test('what the agent takes while it is being changed stays with the user as they
 })
 
 test('the arrow keys bring back what was sent, and then what was being written', async () => {
-  const { page } = work
+  const { page, model } = work
   await field().fill('unfinished')
   await page.keyboard.press('Home')
   await page.keyboard.press('ArrowUp')
   expect(await field().inputValue()).toBe('Use red')
   await page.keyboard.press('ArrowDown')
+  expect(await field().inputValue()).toBe('unfinished')
+
+  // Neither a look at another conversation nor a message that is sent again takes it away.
+  await page.keyboard.press('Home')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Control+n')
+  await button('Work').click()
+  await expect.poll(() => field().inputValue()).toBe('Use red')
+  model.setScript([{ text: 'Red again.' }])
+  await field().press('Enter')
+  await page.getByText('Red again.').waitFor()
   expect(await field().inputValue()).toBe('unfinished')
   await field().fill('')
 })

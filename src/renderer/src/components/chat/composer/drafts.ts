@@ -26,9 +26,12 @@ export const useDraft = (id: string): Draft => useDraftStore((drafts) => drafts[
 export const getDraft = (id: string): Draft => useDraftStore.getState()[id] ?? EMPTY_DRAFT
 
 export function setDraft(id: string, draft: Draft): void {
-  useDraftStore.setState({ [id]: draft })
+  showDraft(id, draft)
   storeDraft(id, draft)
 }
+
+/** Only to be looked at: on disk stays what the user was writing. */
+export const showDraft = (id: string, draft: Draft): void => useDraftStore.setState({ [id]: draft })
 
 export function changeDraft(id: string, patch: Partial<Draft>): void {
   setDraft(id, { ...getDraft(id), ...patch })

@@ -3,11 +3,19 @@ import { useEffect, useRef } from 'react'
 import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { drawCalmly } from '../../../stores/calm-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import { hasContent } from './draft.ts'
-import { changeDraft, dropSentDraft, getDraft, LONGEST_IN_FIELD, moveDraft, setDraft } from './drafts.ts'
+import { hasContent, joinDrafts } from './draft.ts'
+import {
+  changeDraft,
+  dropSentDraft,
+  getDraft,
+  LONGEST_IN_FIELD,
+  moveDraft,
+  setDraft,
+  showDraft,
+} from './drafts.ts'
 import { focusAtEnd } from './focus-at-end.ts'
 import { readImages } from './image-attachments.ts'
-import { getSentMessages, type HistoryWalk, navigateHistory, noteSent } from './sent-history.ts'
+import { endWalk, noteSent, walkHistory } from './sent-history.ts'
 
 /** One that was not accepted is the user's again, who has been told why. */
 export type Delivery =
@@ -24,7 +32,6 @@ export interface ComposerState {
 
 export function useComposer(id: string, { isStreaming, canSend, onSend }: ComposerState) {
   const field = useRef<HTMLTextAreaElement>(null)
-  const walk = useRef<HistoryWalk>(undefined)
   const isSending = useRef(false)
   const insertion = useUIStore((state) => state.pendingInsertText)
   useFocus(field, isStreaming)
@@ -60,7 +67,11 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
         const delivery = await onSend(message, draft.images)
         if (delivery.isAccepted) {
           noteSent(delivery.sessionId, { ...draft, text, skill: null })
-          drawCalmly(() => dropSentDraft(id, draft))
+          const leftBefore = endWalk(id)
+          drawCalmly(() => {
+            dropSentDraft(id, draft)
+            if (leftBefore) setDraft(id, joinDrafts(leftBefore, getDraft(id)))
+          })
           // What is typed before the next frame must not come behind the sent text.
           if (field.current) field.current.value = getDraft(id).text
         }
@@ -73,10 +84,9 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
 
     /** Answers whether there was one to show. */
     showSent(direction: 'up' | 'down'): boolean {
-      const next = navigateHistory(getSentMessages(id), getDraft(id), walk.current, direction)
+      const next = walkHistory(id, getDraft(id), direction)
       if (!next) return false
-      walk.current = next
-      setDraft(id, next.shown)
+      showDraft(id, next)
       goToEnd()
       return true
     },
