@@ -2,13 +2,13 @@
  * JSON that others wrote. Its length says little of the room that it takes once it is read: a list within a list is one
  * letter, and takes that of seventy.
  */
-const ROOM_OF_A_VALUE = 64
+const ROOM_OF_A_VALUE = 128
 /** By their bytes. Lines count as well, since a streamed message may have any number of empty ones. */
 const BEFORE_A_VALUE = Uint8Array.from({ length: 256 }, (_, byte) =>
   '[{,\n'.includes(String.fromCharCode(byte)) ? 1 : 0,
 )
 /** No real answer comes near it. */
-const MOST_ROOM = 100_000_000
+const MOST_ROOM = 150_000_000
 /** Of such a text, no values can take too much. */
 const SHORT = 1_000_000
 

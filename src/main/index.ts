@@ -14,9 +14,10 @@ import { StartError } from './start-error.ts'
 import { createStopping } from './stopping.ts'
 import { removeLeftFolders } from './temporary-folder.ts'
 
-// Busy, V8 would give short-lived objects more and more room, up to 128 MB. The two that it begins with are as fast.
-// An import of this module would also load what it offers besides, for 4 ms.
-process.getBuiltinModule('node:v8').setFlagsFromString('--semi-space-growth-factor=1')
+// Busy, V8 would give short-lived objects more and more room, up to 128 MB, and let garbage grow to three times of what
+// is in use. With less of both it is as fast. An import of this module would also load what it offers besides, for 4 ms.
+for (const limit of ['--semi-space-growth-factor=1', '--heap-growing-percent=50'])
+  process.getBuiltinModule('node:v8').setFlagsFromString(limit)
 recordUnhandledFailures()
 
 const dataDir = getDataDir()

@@ -7,7 +7,7 @@ import {
   StreamableHTTPClientTransport,
   StreamableHTTPError,
 } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import type { FetchLike, Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import {
   PromptListChangedNotificationSchema,
   ResourceListChangedNotificationSchema,
@@ -65,7 +65,8 @@ export class McpClientWrapper {
   readonly #disconnected = new AbortController()
   readonly #tag: string
   readonly #hideSecrets: (text: string) => string
-  #connection: { client: Client; transport: Transport } | undefined
+  /** `left` aborts all that it has asked: the library forgets an answer that it did not expect, and it would go on for ever. */
+  #connection: { client: Client; transport: Transport; left: AbortController } | undefined
   #attempt: Promise<void> | undefined
   #lastLook = Promise.resolve()
   #isNextLookWaiting = false
@@ -175,7 +176,8 @@ export class McpClientWrapper {
   async #tryConnect(type: McpServerConfig['transport']): Promise<void> {
     const { signal } = this.#disconnected
     await this.#cleanUp()
-    const transport = await this.#createTransport(type)
+    const left = new AbortController()
+    const transport = await this.#createTransport(type, left.signal)
     signal.throwIfAborted()
     const client = new Client({ name: 'Zenthari', version: '1.0.0' }, { capabilities: {} })
     client.onclose = () => this.#lose(transport)
@@ -187,7 +189,7 @@ export class McpClientWrapper {
       if (GIVEN_UP.test(error.message)) client.ping({ timeout: PING_MS }).catch(() => client.close())
     }
     for (const change of CHANGES) client.setNotificationHandler(change, () => this.#hearOfChange())
-    this.#connection = { client, transport }
+    this.#connection = { client, transport, left }
     const timeout = CONNECT_MS[type]
     try {
       // A server that opens its stream and then says nothing is not noticed by the library.
@@ -212,14 +214,16 @@ export class McpClientWrapper {
     console.log(this.#tag, `Connected by ${type}: ${counts}`)
   }
 
-  async #createTransport(type: McpServerConfig['transport']): Promise<Transport> {
+  async #createTransport(type: McpServerConfig['transport'], left: AbortSignal): Promise<Transport> {
     const { command, args = [], cwd, env, url, headers } = this.config
     if (type === 'stdio') {
       if (!command) throw new Error('stdio transport requires a command')
       const given = passOn(await userEnvironment())
       return new StdioTransport({ command, args, cwd: cwd || homedir(), env: { ...given, ...env } })
     }
-    const options = { fetch: hostFetch, ...(headers && { requestInit: { headers } }) }
+    const fetch: FetchLike = (url, { signal, ...init } = {}) =>
+      hostFetch(url, { ...init, signal: AbortSignal.any([left, ...(signal ? [signal] : [])]) })
+    const options = { fetch, ...(headers && { requestInit: { headers } }) }
     if (type === 'sse') {
       if (!url) throw new Error('SSE transport requires a URL')
       return new SSEClientTransport(new URL(url), options)
@@ -247,7 +251,7 @@ export class McpClientWrapper {
     const connection = this.#connection
     this.#connection = undefined
     if (!connection) return
-    const { transport } = connection
+    const { transport, left } = connection
     try {
       // Else the server would keep the session. One that does not answer is not waited for.
       if (transport instanceof StreamableHTTPClientTransport)
@@ -256,6 +260,8 @@ export class McpClientWrapper {
       await transport.close()
     } catch (error) {
       console.warn(this.#tag, 'Could not be closed:', errorMessage(error))
+    } finally {
+      left.abort()
     }
   }
 }

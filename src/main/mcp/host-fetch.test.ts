@@ -19,14 +19,14 @@ test.each([
   const read = async () => {
     for await (const _piece of body ?? []);
   }
-  await expect(read()).rejects.toThrow('more than 50 MB')
+  await expect(read()).rejects.toThrow('more than 32 MB')
 })
 
 test('a stream may go on for as long as its events end, wherever they are cut', async () => {
   const event = Buffer.alloc(1024 * 1024, 'data: x\r\n')
   const server = createServer(async (_request, response) => {
     response.writeHead(200, { 'Content-Type': 'text/event-stream' })
-    for (let sent = 0; sent < 70; sent++) {
+    for (let sent = 0; sent < 40; sent++) {
       response.write(event)
       response.write('\r\n\r')
       await new Promise((resolve) => setImmediate(resolve))
@@ -37,7 +37,7 @@ test('a stream may go on for as long as its events end, wherever they are cut', 
   const { address, close } = await listen(server)
   onTestFinished(close)
   const response = await hostFetch(address)
-  expect((await response.arrayBuffer()).byteLength).toBe(70 * (event.length + 4))
+  expect((await response.arrayBuffer()).byteLength).toBe(40 * (event.length + 4))
 })
 
 test.each([

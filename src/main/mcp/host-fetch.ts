@@ -1,4 +1,5 @@
 import { Readable } from 'node:stream'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { roomOf } from '../foreign-json.ts'
 import { describeFailure } from '../http/failure.ts'
@@ -49,6 +50,9 @@ async function* takeMessage(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffe
 /** An empty line, in each way in which lines may end. */
 const EVENT_ENDS = ['\n\n', '\r\r', '\n\r\n']
 
+/** The library reads on without a break, and thousands of small events would hold up the host. */
+const READ_AT_ONCE = 8192
+
 /** A stream may go on for days, but none of its events. */
 async function* takeEvents(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
   let room = 0
@@ -59,7 +63,10 @@ async function* takeEvents(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer
     room = end < 0 ? room + roomOf(piece) : roomOf(joined.subarray(end))
     if (room > LONGEST_MESSAGE) throw refuse()
     last = joined.subarray(-2)
-    yield piece
+    for (let from = 0; from < piece.length; from += READ_AT_ONCE) {
+      yield piece.subarray(from, from + READ_AT_ONCE)
+      await nextTurn()
+    }
   }
 }
 

@@ -23,8 +23,10 @@ const FAREWELL_MS = 400
 const GRACE_MS = 800
 const KEPT_LINES = 20
 const KEPT_LENGTH = 500
-/** What goes on for longer without a line's end is no message: pictures take a fifth of it. */
-export const LONGEST_MESSAGE = 50_000_000
+/** What goes on for longer without a line's end is no message: pictures take a third of it. */
+export const LONGEST_MESSAGE = 32_000_000
+/** The shortest is `{"id":1,"result":{}}`. */
+const SHORTEST_MESSAGE = 20
 
 export class StdioTransport implements Transport {
   onclose?: () => void
@@ -102,7 +104,7 @@ export class StdioTransport implements Transport {
 
   #receive(line: string): void {
     // To learn it from a failure takes so long that a program which prints without end would hold up the host.
-    const isMessage = /^\s*[[{]/.test(line)
+    const isMessage = line.length >= SHORTEST_MESSAGE && /^\s*[[{]/.test(line)
     try {
       if (isMessage) this.onmessage?.(readMessage(line))
       else this.#keep(line)

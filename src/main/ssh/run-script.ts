@@ -24,7 +24,10 @@ export async function runScript(
   child.stderr?.on('data', (text: string) => {
     if (errors.length < MOST_ERRORS) errors += text
   })
-  const stop = () => end(0).catch((error) => console.error('[SSH]', error))
+  const stop = () => {
+    child.stdout?.off('data', onOutput)
+    return end(0).catch((error) => console.error('[SSH]', error))
+  }
   signal?.addEventListener('abort', stop)
   try {
     if (signal?.aborted) await stop()

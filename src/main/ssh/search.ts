@@ -56,9 +56,11 @@ export async function globFiles(
     ].join(' ')}`,
     separator: '\0',
     signal,
-    take(entry) {
-      const isPassedOver = entry.startsWith(PASSED_OVER)
-      const relative = entry.slice(isPassedOver ? 3 : 2)
+    take(bytes) {
+      const isPassedOver = bytes.startsWith(PASSED_OVER)
+      // A server may print anything.
+      if (!isPassedOver && !bytes.startsWith('./')) return true
+      const relative = toText(bytes.slice(isPassedOver ? 3 : 2))
       if (isPassedOver && isMissed(relative, filter)) found.notSearched.push(posix.join(folder, relative))
       if (relative && filter.accepts(relative)) found.paths.push(posix.join(folder, relative))
       return found.paths.length < MAX_PATHS
@@ -97,12 +99,14 @@ export async function grepFiles(
         xargs -0 grep -HnIis $null -E -e ${quoteExpression(widenExpression(checked.expression))} /dev/null | cut -b 1-${LONGEST_LINE}`,
       separator: '\n',
       signal,
-      take(row, bytes) {
-        const told = row.slice(3)
-        if (row.startsWith(PASSED_OVER) && isMissed(told, filter)) rest.notSearched.push(told)
-        if (row.startsWith(TOO_LARGE) && filter.accepts(told)) rest.tooLarge.push(told)
+      take(bytes) {
+        const toldBehind = (sign: string) => (bytes.startsWith(sign) ? toText(bytes.slice(sign.length)) : '')
+        const folder = toldBehind(PASSED_OVER)
+        const largeFile = toldBehind(TOO_LARGE)
+        if (folder && isMissed(folder, filter)) rest.notSearched.push(folder)
+        if (largeFile && filter.accepts(largeFile)) rest.tooLarge.push(largeFile)
         // A server may print millions of other rows, and each of these looks takes its time.
-        if (!row.startsWith('./')) return !lines.isEnough
+        if (!bytes.startsWith('./')) return !lines.isEnough
         const [, file, line, text = ''] =
           bytes.match(/^\.\/([^\0]*)\0(\d+):(.*)$/s) ?? bytes.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
         const name = file && toText(file)
@@ -192,8 +196,8 @@ interface Search {
   script: string
   separator: string
   signal: AbortSignal
-  /** Answers whether the search goes on. */
-  take(found: string, bytes: string): boolean
+  /** Gets a letter for each byte. Answers whether the search goes on. */
+  take(bytes: string): boolean
 }
 
 /** Runs the script in a folder and takes each thing that it finds, until that is enough or the time is over. */
@@ -220,7 +224,7 @@ async function searchFor(
           const parts = waiting.split(separator)
           waiting = parts.pop() ?? ''
           for (const part of parts) {
-            if (!enough.signal.aborted && !take(toText(part), part)) enough.abort()
+            if (!enough.signal.aborted && !take(part)) enough.abort()
           }
         },
       },

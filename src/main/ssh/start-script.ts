@@ -29,6 +29,8 @@ const LONGEST_START_MS = 30_000
 /** When something in the background keeps the output open, this long without any more is its end. */
 const LAST_OUTPUT_MS = 250
 const MOST_LAST_OUTPUT_MS = 5000
+/** For the server to end a command, beyond the time that the command itself is given. */
+const LONGEST_END_MS = 5000
 
 /** Both outputs have to be read. Fails when it could not start. A line that is lost meanwhile ends it without exit code and signal. */
 export async function startScript(
@@ -50,7 +52,10 @@ export async function startScript(
     const reason = `The server runs no POSIX shell for this user${words ? `: ${words}` : '.'}`
     leader.reject(code === undefined ? lostWhileRunning() : new Error(reason))
   })
-  const ended = follow(channel, child).finally(() => server.leaveCommand(channel))
+  const givenUp = Promise.withResolvers<Ending>()
+  const ended = Promise.race([follow(channel, child), givenUp.promise]).finally(() =>
+    server.leaveCommand(channel),
+  )
   channel.end(
     [
       ...Object.entries(marked).map(([name, value]) => `export ${name}=${quoteForShell(value ?? '')}`),
@@ -74,9 +79,14 @@ export async function startScript(
     readRest()
     throw new Error(`The working folder does not exist: ${cwd}`)
   }
-  const end = (grace: number) => {
+  const end = async (grace: number) => {
     readRest()
-    return endScript(server, id, mark, grace)
+    const hasEnded = endScript(server, id, mark, grace).then(() => ended)
+    if (await Promise.race([hasEnded, sleep(grace + LONGEST_END_MS)])) return
+    // Some servers leave everything running. Nobody listens to it any more.
+    channel.unpipe().close()
+    channel.stderr.unpipe()
+    givenUp.resolve({ exitCode: null, endedBy: null })
   }
   return { child, ended, end }
 }

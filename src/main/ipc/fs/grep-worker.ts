@@ -2,7 +2,7 @@
  * Searches the files of a folder for lines that match an expression, on a thread of its own: whoever started
  * it can end it, even in the middle of an expression that would run for years. Each match is posted as it is found.
  */
-import { closeSync, openSync, readSync } from 'node:fs'
+import { closeSync, constants, openSync, readSync } from 'node:fs'
 import { sep } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
 import { readPathList } from '#shared/path-pattern.ts'
@@ -29,6 +29,8 @@ export type GrepMessage = GrepMatch | GrepRest
 /** Most source files arrive with this; of a large binary file no more is read. */
 const FIRST_READ = 64 * 1024
 const BINARY_SAMPLE = 512
+/** Some that pass for files, such as the system's log, would wait for what is written next, and nothing ends a thread that waits there. */
+const WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 
 const { root, file, expression: source, include, closed, maxResults } = workerData as GrepTask
 const expression = new RegExp(source, 'i')
@@ -81,7 +83,7 @@ function readText(name: string): string {
   if (BINARY_EXTENSIONS.has(extensionOf(name))) return ''
   let descriptor: number | undefined
   try {
-    descriptor = openSync(root + sep + name, 'r')
+    descriptor = openSync(root + sep + name, WITHOUT_WAITING)
     let length = readSync(descriptor, bytes, 0, FIRST_READ, null)
     if (bytes.subarray(0, Math.min(length, BINARY_SAMPLE)).includes(0)) return ''
     if (length === FIRST_READ) length += readSync(descriptor, bytes, length, bytes.length - length, null)
