@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
@@ -15,6 +16,7 @@ import type { Application, StartOptions } from '#tests/support/application.ts'
 import { soon, startBots } from '#tests/support/bots.ts'
 import { endProcess } from '#tests/support/end-process.ts'
 import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
+import { listen } from '#tests/support/listen.ts'
 import { ROBOT_TOPIC } from './dingtalk/robot-message.ts'
 
 let app: Application
@@ -487,7 +489,7 @@ test('agents send files, mention people and read history through a Feishu bot, a
     expect(session?.title).toBe(count === 1 ? 'ou_ada' : 'Ada')
   }
   peer.say('Hello', { chatId: 'oc_group', inGroup: true })
-  const [chatId, path] = ['oc_group', join(app.home, 'a "report".PDF')]
+  const [chatId, path] = ['oc_group', join(app.home, 'A "report"?.PDF')]
   await writeFile(path, 'pages')
   const sendFile = (filePath: string, fromChat = false) =>
     app.invoke('PluginHost.sendFeishuFile', { pluginId, chatId, filePath, fromChat })
@@ -497,11 +499,17 @@ test('agents send files, mention people and read history through a Feishu bot, a
   expect(await sendFile(` ${path} `)).toEqual({ ok: true, messageId: expect.any(String) })
   const upload = peer.requests.find(({ path }) => path === '/open-apis/im/v1/files')
   expect(String(upload?.body)).toMatch(
-    /name="file_type"\r\n\r\npdf\r\n.*filename="a %22report%22.PDF"\r\n.*\r\n\r\npages\r\n/s,
+    /name="file_type"\r\n\r\npdf\r\n.*filename="A %22report%22\?.PDF"\r\n.*\r\n\r\npages\r\n/s,
   )
   const picture = `${peer.env.FEISHU_API_URL?.replace('http', 'HTTP')}/open-apis/picture.png?size=2`
   expect(await sendFile(picture)).toMatchObject({ error: 'Download URL failed: HTTP 400' })
   expect(await sendFile(picture, true)).toMatchObject({ error: expect.stringContaining('its own network') })
+  const shop = await listen(createServer((_, response) => response.end('pages')))
+  expect(await sendFile(`${shop.address}/%E8%AE%A2%E5%8D%95.pdf?v=2`)).toMatchObject({ ok: true })
+  await shop.close()
+  expect(String(peer.requests.findLast(({ path }) => path === '/open-apis/im/v1/files')?.body)).toMatch(
+    /\r\npdf\r\n.*filename="订单.pdf"/s,
+  )
   const video = join(app.home, '产品介绍.mp4')
   await writeFile(video, 'pictures')
   expect(await sendFile(video)).toMatchObject({ ok: true })

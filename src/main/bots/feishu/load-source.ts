@@ -1,6 +1,7 @@
 /** A file that is to be sent: one of this machine, or what lies behind a web address. */
 import { stat } from 'node:fs/promises'
 import { basename, isAbsolute } from 'node:path'
+import querystring from 'node:querystring'
 import { isInternal } from '../../http/internal-address.ts'
 import { readBytes } from '../../read-bytes.ts'
 import { ask } from '../request.ts'
@@ -15,19 +16,24 @@ export async function loadSource(
   nameless: string,
 ): Promise<UploadedFile> {
   const source = filePath.trim()
-  const name = basename(source.replace(/\?.*$/s, '')) || nameless
-  if (/^https?:\/\//i.test(source)) return { name, bytes: await download(source, fromChat) }
+  if (/^https?:\/\//i.test(source)) {
+    const url = new URL(source)
+    return {
+      name: basename(querystring.unescape(url.pathname)) || nameless,
+      bytes: await download(url, fromChat),
+    }
+  }
   // A relative one would begin in the host's own folder, which is not the one that was asked about.
   if (!isAbsolute(source)) throw new Error(`Name the file by its whole path: ${source}`)
   const found = await stat(source).catch(() => undefined)
   if (!found) throw new Error(`File not found: ${source}`)
   if (!found.isFile()) throw new Error(`This is no file: ${source}`)
   if (found.size > LARGEST_BYTES) throw new Error('Feishu takes no files over 30 MB.')
-  return { name, bytes: await readBytes(source, { most: LARGEST_BYTES }) }
+  return { name: basename(source), bytes: await readBytes(source, { most: LARGEST_BYTES }) }
 }
 
-async function download(address: string, onlyPublic: boolean): Promise<Uint8Array> {
-  let url = new URL(address)
+async function download(address: URL, onlyPublic: boolean): Promise<Uint8Array> {
+  let url = address
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     if (!['http:', 'https:'].includes(url.protocol)) throw new Error(`${url.protocol} is no web address.`)
     if (onlyPublic && (await isInternal(url)))
