@@ -1,7 +1,7 @@
 /** What every script here shares: its arguments, errors in a sentence, and files that nothing replaces unasked. */
 import { existsSync } from 'node:fs'
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
-import { dirname, extname, resolve } from 'node:path'
+import { basename, dirname, extname, join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 
 /** A sentence for the agent: what is wrong, and what to do now. */
@@ -72,11 +72,15 @@ export function refuseToReplace(path, isAllowed) {
   }
 }
 
+/** Systems take names of 255 bytes, of which a Chinese letter has three: a long one has no room for more behind it. */
+export const besides = (path, ending) =>
+  join(dirname(path), `${basename(path).slice(0, 60)}.${process.pid}${ending}`)
+
 /** Whole or not at all: it is written beside its place and then renamed. */
 export async function writeResult(path, content, isAllowed) {
   refuseToReplace(path, isAllowed)
   await mkdir(dirname(path), { recursive: true })
-  const draft = `${path}.${process.pid}.part`
+  const draft = besides(path, '.part')
   try {
     await writeFile(draft, content)
     await rename(draft, path)

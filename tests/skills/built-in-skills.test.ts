@@ -81,6 +81,9 @@ endstream endobj
 trailer <</Root 1 0 R>>
 `
 
+/** 244 bytes, of the 255 that systems take. */
+const LONG = '关于印发'.repeat(20)
+
 const MAIL = `From: =?utf-8?B?5p2O5Lyf?= <li@example.com>
 Subject: =?utf-8?Q?Angebot_f=C3=BCr?= =?utf-8?Q?_Sie?=
 Date: Thu, 14 May 2026 10:00:00 +0200
@@ -532,6 +535,37 @@ const CASES: Case[] = [
     expected: [['a', 'b'], 'a', 'b', false],
   },
   {
+    name: 'files with the longest names are written, moved and saved like others',
+    files: {
+      'a.md': 'a',
+      'a.eml': `Content-Disposition: attachment; filename="${LONG}${LONG}.txt"\n\na`,
+      'plan.json': `{ "${LONG}.docx": "通知/${LONG}.docx" }`,
+    },
+    commands: [
+      ['word-documents/create.mjs', 'a.md', '--out', `${LONG}.docx`],
+      ['organize-files/move.mjs', '.', 'plan.json'],
+      ['mail-files/read.mjs', 'a.eml', '--attachments', 'attached'],
+    ],
+    look: async () => [await readdir(join(folder, '通知')), await readdir(join(folder, 'attached'))],
+    expected: [[`${LONG}.docx`], [expect.stringMatching(/^关于印发.*\.txt$/)]],
+  },
+  {
+    name: 'a mailbox is read mail by mail, however large it is',
+    files: {
+      'all.mbox': [1, 2, 3]
+        .map(
+          (number) => `From a@b.c Thu May 14 2026\nSubject: ${number}\n\n${'From here\n'.repeat(70_000)}\n`,
+        )
+        .join(''),
+    },
+    commands: [],
+    look: async () => [
+      (await use(['mail-files/read.mjs', 'all.mbox'])).match(/^\| number.*/gm),
+      (await use(['mail-files/read.mjs', 'all.mbox', '--number', '2'])).length,
+    ],
+    expected: [[1, 2, 3].map((number) => `| number ${number} |  |  |  | ${number} |  |`), 700_012],
+  },
+  {
     name: 'mails are read as every program saves them, and what is attached stays in its folder',
     files: {
       'one.eml': MAIL,
@@ -591,10 +625,12 @@ const CASES: Case[] = [
       await writeFile(join(folder, 'package-lock.json'), '2')
       await git('commit', '-qam', 'two')
       await writeFile(join(folder, '新.js'), 'three')
+      // To git, a project within the project is one new file.
+      await git('init', '-q', 'inner')
       await use(['code-review/changes.mjs', '.', '--out', 'changes.diff'])
       return (await text('changes.diff')).match(/^[+-][^+-].*$/gm)
     },
-    expected: ['-one', '+two', '+three'],
+    expected: ['-one', '+two', expect.stringContaining('not shown'), '+three'],
   },
 ]
 
@@ -626,6 +662,20 @@ test('Chinese letters are letters on a machine without a font for them', async (
   }
   // Two boxes would be the same.
   expect(pictures[0]?.equals(pictures[1] ?? Buffer.of())).toBe(false)
+})
+
+test('where one file cannot be moved, each is what it was', async () => {
+  const files = { 'a.txt': 'a', 'b.txt': 'b', c: 'c' }
+  const plan = { 'a.txt': 'b.txt', 'b.txt': 'c/b.txt' }
+  for (const [name, content] of Object.entries({ ...files, 'plan.json': JSON.stringify(plan) }))
+    await writeFile(join(folder, name), content)
+  await expect(use(['organize-files/move.mjs', '.', 'plan.json'])).rejects.toMatchObject({
+    stderr: expect.stringContaining('Nothing was moved'),
+  })
+  const names = (await readdir(folder)).filter((name) => name !== 'plan.json')
+  expect(Object.fromEntries(await Promise.all(names.map(async (name) => [name, await text(name)])))).toEqual(
+    files,
+  )
 })
 
 test('no script writes over a file unasked, and each says in a sentence what to do', async () => {

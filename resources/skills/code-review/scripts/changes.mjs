@@ -1,6 +1,6 @@
 /** Collects what is to be reviewed: all changes since the branch began, also those that are not committed or not yet known to git. */
 import { execFile } from 'node:child_process'
-import { readFile, stat } from 'node:fs/promises'
+import { lstat, readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { Refusal, run, writeResult } from './shared/command-line.mjs'
@@ -106,12 +106,13 @@ const SECRET =
 
 async function showNew(folder, name) {
   const path = join(folder, name)
-  const { size } = await stat(path)
-  const bytes = size < 300_000 && !SECRET.test(name) ? await readFile(path) : Buffer.alloc(1)
+  const found = await lstat(path)
+  const isShown = found.isFile() && found.size < 300_000 && !SECRET.test(name)
+  const bytes = isShown ? await readFile(path) : Buffer.alloc(1)
   const text = SECRET.test(name)
     ? '(not shown: by its name it holds keys or passwords, and nothing keeps it out of the repository)'
     : bytes.includes(0)
-      ? '(not shown: no text, or very large)'
+      ? '(not shown: no text, very large, a link, or a project of its own)'
       : bytes.toString('utf8').trimEnd()
   return `diff --git a/${name} b/${name}\nnew file, not known to git\n${text
     .split('\n')

@@ -1,6 +1,9 @@
 /** Shows saved mails, and saves what is attached to them. */
+import { createReadStream } from 'node:fs'
 import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { extname, join, resolve } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { openMailbox } from './mailbox.mjs'
 import { readMessage } from './message.mjs'
 import { readOutlookMessage } from './outlook-message.mjs'
 import { Refusal, run } from './shared/command-line.mjs'
@@ -43,12 +46,14 @@ run(
     const chosen = options.number ? [mails[options.number - 1]] : mails
     const read = []
     for (const { name, load } of chosen) {
-      const mail = await load()
-      if (isSought(mail)) read.push({ name, ...mail })
+      const { attachments, ...mail } = await load()
+      if (!isSought({ ...mail, attachments })) continue
+      if (options.attachments) await saveAttachments(attachments, resolve(options.attachments))
+      // Those of a whole mailbox have no room in memory.
+      read.push({ name, ...mail, attached: attachments.map(({ name, bytes }) => [name, bytes.length]) })
     }
     if (!read.length)
       return console.log(`None of the ${mails.length} mails is such a one. Try fewer or other words.`)
-    if (options.attachments) await saveAttachments(read, resolve(options.attachments))
     if (options.text) printAll(read)
     else if (read.length === 1 && (chosen.length === 1 || words.length)) print(read[0])
     else printList(read)
@@ -61,15 +66,13 @@ async function openMails(path) {
     if (!names.length) throw new Refusal(`There are no .eml or .msg files in ${path}.`)
     return names.map((name) => ({ name, load: async () => parse(name, await readFile(join(path, name))) }))
   }
-  const bytes = await readFile(path)
-  if (extname(path).toLowerCase() !== '.mbox' && !bytes.subarray(0, 5).equals(Buffer.from('From '))) {
-    return [{ name: path, load: async () => parse(path, bytes) }]
-  }
-  const starts = [...bytes.toString('latin1').matchAll(/(?:^|\n)From [^\n]*\d{4}[^\n]*\n/g)]
-  return starts.map((found, index) => {
-    const part = bytes.subarray(found.index + found[0].length, starts[index + 1]?.index ?? bytes.length)
-    return { name: `number ${index + 1}`, load: async () => readMessage(part) }
-  })
+  // Some mailboxes have no ending.
+  if (extname(path).toLowerCase() !== '.mbox' && (await text(createReadStream(path, { end: 4 }))) !== 'From ')
+    return [{ name: path, load: async () => parse(path, await readFile(path)) }]
+  return (await openMailbox(path)).map((read, index) => ({
+    name: `number ${index + 1}`,
+    load: async () => readMessage(await read()),
+  }))
 }
 
 const parse = (name, bytes) =>
@@ -82,16 +85,14 @@ function showDate(date) {
   return local.toISOString().slice(0, 16).replace('T', ' ')
 }
 
-function print({ subject, from, to, cc, date, text, attachments }) {
+function print({ subject, from, to, cc, date, text, attached }) {
   const head = {
     Subject: subject,
     From: from,
     To: to,
     Cc: cc,
     Date: showDate(date),
-    Attached: attachments
-      .map(({ name, bytes }) => `${name} (${Math.ceil(bytes.length / 1000)} kB)`)
-      .join(', '),
+    Attached: attached.map(([name, size]) => `${name} (${Math.ceil(size / 1000)} kB)`).join(', '),
   }
   console.log(
     Object.entries(head)
@@ -122,14 +123,14 @@ function printAll(mails) {
 function printList(mails) {
   const sorted = mails.toSorted((one, other) => (one.date ?? 0) - (other.date ?? 0))
   console.log('| Mail | Date | From | To | Subject | Attached |\n| --- | --- | --- | --- | --- | --- |')
-  for (const { name, date, from, to, subject, attachments } of sorted.slice(0, MOST)) {
+  for (const { name, date, from, to, subject, attached } of sorted.slice(0, MOST)) {
     const cells = [
       name,
       showDate(date),
       from,
       to.slice(0, 80),
       subject,
-      attachments.map((each) => each.name).join(', '),
+      attached.map(([name]) => name).join(', '),
     ]
     console.log(`| ${cells.map((cell) => cell.replace(/\s+/g, ' ').replaceAll('|', '\\|')).join(' | ')} |`)
   }
@@ -137,17 +138,17 @@ function printList(mails) {
 }
 
 /** Their names come from strangers. */
-async function saveAttachments(mails, folder) {
+async function saveAttachments(attachments, folder) {
   await mkdir(folder, { recursive: true })
-  for (const { name, bytes } of mails.flatMap(({ attachments }) => attachments)) {
-    const plain =
-      name
-        .replace(/[\\/:*?"<>|\p{Cc}]/gu, '_')
-        .replace(/^[. ]+|[. ]+$/g, '')
-        .slice(-150) || 'attachment'
-    console.log(`Saved: ${await saveFree(folder, plain, bytes)}`)
+  for (const { name, bytes } of attachments) {
+    const plain = name.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^[. ]+|[. ]+$/g, '')
+    console.log(`Saved: ${await saveFree(folder, shorten(plain) || 'attachment', bytes)}`)
   }
 }
+
+/** Systems take names of 255 bytes, of which a Chinese letter has three. */
+const shorten = (name) =>
+  Buffer.byteLength(name) > 200 ? name.slice(0, 50) + extname(name).slice(0, 10) : name
 
 async function saveFree(folder, name, bytes) {
   const ending = extname(name)

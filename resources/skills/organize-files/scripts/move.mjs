@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
-import { Refusal, readJson, run, writeResult } from './shared/command-line.mjs'
+import { besides, Refusal, readJson, run, writeResult } from './shared/command-line.mjs'
 
 const USAGE = `Usage: node move.mjs FOLDER PLAN.json     PLAN.json: { "old name.pdf": "Bills/2026/new name.pdf", … }, both within FOLDER; it is deleted afterwards
        node move.mjs FOLDER UNDO.json     takes it back, with the file that the first run has written`
@@ -11,7 +11,12 @@ run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
   const folder = resolve(place)
   const listed = resolve(list)
   const plan = await readJson(listed)
-  const moves = Object.entries(plan).filter(([from, to]) => from !== to)
+  // What this skill has written into the folder is no part of it. Whoever takes all back wants it as it was before.
+  const isBack = UNDO.test(basename(listed))
+  const isThere = (path) => existsSync(resolve(folder, path))
+  // A run that was stopped half-way has left the others where they were.
+  const isLeft = ([from, to]) => isBack && !isThere(from) && isThere(to)
+  const moves = Object.entries(plan).filter((move) => move[0] !== move[1] && !isLeft(move))
   const problems = check(folder, moves)
   if (problems.length) throw new Refusal(`Nothing was moved.\n${problems.slice(0, 30).join('\n')}`)
   if (!moves.length) throw new Refusal('The plan moves nothing.')
@@ -23,31 +28,29 @@ run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
     undo,
     `${JSON.stringify(Object.fromEntries(moves.map(([from, to]) => [to, from])), null, 2)}\n`,
   )
-  // Files may take each other's places, so that all leave theirs before the first arrives.
-  const waiting = moves.map(([from, to], index) => ({
-    from: join(folder, from),
-    to: join(folder, to),
-    between: `${join(folder, from)}.${process.pid}-${index}.moving`,
-  }))
-  const left = []
+  // Files may take each other's places: those in whose place another comes step aside before the first one arrives.
+  const taken = new Set(moves.map(([, to]) => resolve(folder, to).toLowerCase()))
+  const waiting = moves.map(([from, to]) => ({ from: join(folder, from), to: join(folder, to) }))
+  const moveTo = async (move, place) => {
+    await rename(move.now ?? move.from, place)
+    move.now = place
+  }
+  const stepAside = (move) => moveTo(move, besides(move.now ?? move.from, `-${waiting.indexOf(move)}.moving`))
   try {
-    for (const move of waiting) {
-      await rename(move.from, move.between)
-      left.push(move)
-    }
+    for (const move of waiting) if (taken.has(move.from.toLowerCase())) await stepAside(move)
     for (const move of waiting) {
       await mkdir(dirname(move.to), { recursive: true })
-      await rename(move.between, move.to)
-      move.isDone = true
+      await moveTo(move, move.to)
     }
   } catch (error) {
-    for (const { from, to, between, isDone } of left.toReversed()) await rename(isDone ? to : between, from)
+    // In the same way: one that has arrived may stand where another one was.
+    const gone = waiting.filter(({ now }) => now)
+    for (const move of gone) if (move.now === move.to) await stepAside(move)
+    for (const move of gone) await moveTo(move, move.from)
     await rm(undo)
     throw new Refusal(`Nothing was moved: ${error.message}. A file may be open in another program.`)
   }
   for (const { from } of waiting) await removeEmpty(folder, dirname(from))
-  // What this skill has written into the folder is no part of it. Whoever takes all back wants it as it was before.
-  const isBack = UNDO.test(basename(listed))
   if (dirname(listed) === folder) await rm(listed, { force: true })
   if (isBack) await rm(undo)
   const wayBack = isBack ? 'All is as it was.' : `To take it back: node move.mjs "${folder}" "${undo}"`
@@ -85,8 +88,10 @@ function check(folder, moves) {
     if (targets.has(key)) problems.push(`"${targets.get(key)}" and "${from}" would both become "${to}".`)
     else if (existsSync(target) && !leaving.has(key))
       problems.push(`"${to}" exists already, so "${from}" cannot become it.`)
-    if (to.split(/[\\/]/).some((name) => FORBIDDEN.test(name)))
+    const names = to.split(/[\\/]/)
+    if (names.some((name) => FORBIDDEN.test(name)))
       problems.push(`"${to}" is no name that every system allows.`)
+    if (names.some((name) => Buffer.byteLength(name) > 255)) problems.push(`"${to}" is too long a name.`)
     targets.set(key, from)
   }
   return problems

@@ -29,14 +29,20 @@ run(
   async (options, [place]) => {
     const folder = resolve(place)
     if (!(await stat(folder)).isDirectory()) throw new Refusal(`${folder} is no folder.`)
+    await readdir(folder)
     const wholes = []
-    const files = await list(folder, folder, wholes)
+    const closed = []
+    const files = await list(folder, folder, wholes, closed)
     const size = files.reduce((sum, file) => sum + file.size, 0)
     console.log(`${files.length} files, ${show(size)}, in ${folder}\n`)
     printKinds(files)
     if (wholes.length)
       console.log(
         `\nLeft out, because they are projects or programs that must stay together:\n${wholes.map((each) => `- ${each}`).join('\n')}`,
+      )
+    if (closed.length)
+      console.log(
+        `\nLeft out, because you may not open them:\n${closed.map((each) => `- ${each}`).join('\n')}`,
       )
     if (options.out) {
       const rows = files.map(({ name, size, changed }) =>
@@ -58,8 +64,16 @@ run(
   },
 )
 
-async function list(top, folder, wholes) {
-  const entries = await readdir(folder, { withFileTypes: true })
+/** What a system keeps on each disk, and lets nobody into. */
+const OF_SYSTEM =
+  /^(?:desktop\.ini|thumbs\.db|ehthumbs\.db|lost\+found|\$recycle\.bin|system volume information)$/i
+
+async function list(top, folder, wholes, closed) {
+  const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+    if (!['EACCES', 'EPERM'].includes(error.code)) throw error
+    closed.push(relative(top, folder))
+    return []
+  })
   if (
     folder !== top &&
     entries.some(({ name }) =>
@@ -75,10 +89,10 @@ async function list(top, folder, wholes) {
   )) {
     const path = join(folder, entry.name)
     // Hidden files belong to programs; links lead elsewhere.
-    if (entry.name.startsWith('.') || /^(?:desktop\.ini|thumbs\.db|ehthumbs\.db)$/i.test(entry.name)) continue
+    if (entry.name.startsWith('.') || OF_SYSTEM.test(entry.name)) continue
     if (entry.isDirectory() && /\.(?:app|photoslibrary|bundle)$/i.test(entry.name))
       wholes.push(relative(top, path))
-    else if (entry.isDirectory()) files.push(...(await list(top, path, wholes)))
+    else if (entry.isDirectory()) files.push(...(await list(top, path, wholes, closed)))
     else if (entry.isFile()) {
       const { size, mtime } = await stat(path)
       files.push({
