@@ -11,8 +11,29 @@ const USAGE = `Usage: node changes.mjs PROJECT --out CHANGES.diff
   [--commit abc123]   only this commit`
 
 /** Written by programs: reviewing them finds nothing. */
-const GENERATED =
-  /(?:^|\/)(?:package-lock\.json|yarn\.lock|pnpm-lock\.yaml|Cargo\.lock|poetry\.lock|uv\.lock|go\.sum|composer\.lock|Gemfile\.lock)$|\.min\.(?:js|css)$|\.snap$|\.map$|(?:^|\/)(?:dist|vendor|node_modules)\//
+const GENERATED = {
+  files: [
+    ...['package-lock.json', 'yarn.lock', 'pnpm-lock.yaml', 'Cargo.lock', 'poetry.lock', 'uv.lock', 'go.sum'],
+    ...['composer.lock', 'Gemfile.lock'],
+  ],
+  endings: ['.min.js', '.min.css', '.snap', '.map'],
+  folders: ['dist', 'vendor', 'node_modules'],
+}
+const isGenerated = (name) => {
+  const folders = name.split('/')
+  const file = folders.pop()
+  return (
+    GENERATED.files.includes(file) ||
+    GENERATED.endings.some((ending) => file.endsWith(ending)) ||
+    GENERATED.folders.some((folder) => folders.includes(folder))
+  )
+}
+/** The same for git. To name every other file, as of a change to all of them, would be too long a command. */
+const WITHOUT_GENERATED = [
+  ...GENERATED.files,
+  ...GENERATED.endings.map((ending) => `*${ending}`),
+  ...GENERATED.folders.map((folder) => `${folder}/**`),
+].map((pattern) => `:(top,exclude,glob)**/${pattern}`)
 
 run(
   USAGE,
@@ -36,12 +57,9 @@ run(
     const added = isOpen
       ? (await ask('ls-files', '--others', '--exclude-standard', '-z')).split('\0').filter(Boolean)
       : []
-    const reviewed = files.map(([, , name]) => name).filter((name) => !GENERATED.test(name))
-    const diff = reviewed.length
-      ? await ask('diff', ...settings, ...range, '--', ...reviewed.map((name) => `:(top,literal)${name}`))
-      : ''
+    const diff = await ask('diff', ...settings, ...range, '--', ':/', ...WITHOUT_GENERATED)
     const news = await Promise.all(
-      added.filter((name) => !GENERATED.test(name)).map((name) => showNew(folder, name)),
+      added.filter((name) => !isGenerated(name)).map((name) => showNew(folder, name)),
     )
     if (!diff && !news.length)
       throw new Refusal('Nothing has changed there. Name another --base, or a --commit.')
@@ -49,9 +67,9 @@ run(
     console.log(`Written: ${resolve(options.out)}, compared with ${range.join(' ')}\n`)
     console.log('| File | Added | Removed |  |\n| --- | --- | --- | --- |')
     for (const [plus, minus, name] of files)
-      console.log(`| ${name} | ${plus} | ${minus} | ${GENERATED.test(name) ? 'generated, left out' : ''} |`)
+      console.log(`| ${name} | ${plus} | ${minus} | ${isGenerated(name) ? 'generated, left out' : ''} |`)
     for (const name of added)
-      console.log(`| ${name} |  |  | new, not known to git${GENERATED.test(name) ? ', left out' : ''} |`)
+      console.log(`| ${name} |  |  | new, not known to git${isGenerated(name) ? ', left out' : ''} |`)
     if (isOpen) console.log(`\n${await ask('log', '--oneline', '-n', '30', `${range[0]}..HEAD`)}`)
   },
 )

@@ -178,9 +178,15 @@ function test(command, cwd, limit) {
       clearTimeout(late)
       done({ isGood: false, output: message })
     })
-    child.once('close', (code) => {
-      clearTimeout(late)
+    const end = (code) => {
+      for (const stream of [child.stdout, child.stderr]) stream.destroy()
       done({ isGood: code === 0, output })
+    }
+    child.once('close', end)
+    child.once('exit', (code) => {
+      clearTimeout(late)
+      // What it has left running, such as a build server, may keep its output open.
+      setTimeout(end, 200, code)
     })
   })
 }
