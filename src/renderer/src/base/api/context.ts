@@ -4,7 +4,7 @@
  * the user scrolls back as ever.
  */
 import { countBytes } from '#shared/count-bytes.ts'
-import { cutIntoPieces } from '#shared/text-pieces.ts'
+import { cutText } from '../cut-text.ts'
 import { cutMarked } from './cut-results.ts'
 import { blocksOf, type ContentBlock, isReport, textsOf, type UnifiedMessage } from './messages.ts'
 import { withoutReminder } from './reminders.ts'
@@ -67,16 +67,14 @@ export const isSummary = ({ source, content }: Pick<UnifiedMessage, 'source' | '
 /** How things stand now, the summary says. */
 function shorten(asked: UnifiedMessage): UnifiedMessage {
   const task = withoutReminder(asked)
-  const cut = (text: string) => {
-    const [beginning = '', ...rest] = cutIntoPieces(text, LONGEST_TASK)
-    return rest.length ? `${beginning}\n... [truncated, ${text.length} chars total]` : text
-  }
   const { content } = task
   if (!textsOf(content).some((text) => text.length > LONGEST_TASK)) return task
-  if (typeof content === 'string') return { ...task, content: cut(content) }
+  if (typeof content === 'string') return { ...task, content: cutText(content, LONGEST_TASK) }
   return {
     ...task,
-    content: content.map((block) => (block.type === 'text' ? { ...block, text: cut(block.text) } : block)),
+    content: content.map((block) =>
+      block.type === 'text' ? { ...block, text: cutText(block.text, LONGEST_TASK) } : block,
+    ),
   }
 }
 

@@ -3,6 +3,7 @@
  * results, and can ask for them again. From where on, a mark in the conversation says, so that each request says the same:
  * one that cut a little more each time would be new to its service, which then reads, and charges, all of it anew.
  */
+import { cutText } from '../cut-text.ts'
 import { blocksOf, type ContentBlock, type ToolResultBlock, type UnifiedMessage } from './messages.ts'
 import { splitSubAgentHeader } from './sub-agent-header.ts'
 
@@ -46,9 +47,6 @@ const originals = new WeakMap<ContentBlock, ContentBlock>()
 
 export const restoreResults = (messages: UnifiedMessage[]): UnifiedMessage[] =>
   messages.map((message) => changeBlocks(message, (block) => originals.get(block) ?? block))
-
-export const cutText = (text: string, limit: number) =>
-  `${text.slice(0, limit)}\n... [truncated, ${text.length} chars total]`
 
 export function cutResult(block: ContentBlock, limit: number, cut = cutText): ContentBlock {
   if (block.type !== 'tool_result' || textOfResult(block).length <= limit + NOTE_LENGTH) return block

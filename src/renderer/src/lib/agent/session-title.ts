@@ -3,6 +3,7 @@
 import { textsOf } from '../../base/api/messages.ts'
 import { isOnOwnNetwork } from '../../base/api/own-network.ts'
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
+import { beginningOf } from '../../base/cut-text.ts'
 import { stripSystemReminders } from '../../stores/chat/clean-up.ts'
 import { UNTITLED } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
@@ -91,7 +92,7 @@ export async function generateSessionTitle({
   answering,
   signal,
 }: TitleWish): Promise<SessionTitle | undefined> {
-  const text = cut(message, LONGEST_MESSAGE)
+  const text = beginningOf(message, LONGEST_MESSAGE)
   if (!text.trim()) return undefined
   try {
     const config = await findConfig(answering)
@@ -136,7 +137,7 @@ function readTitle(answer: string): SessionTitle | undefined {
     .trim()
   if (!title) return undefined
   return {
-    title: title.length > LONGEST_TITLE ? `${cut(title, LONGEST_TITLE)}...` : title,
+    title: title.length > LONGEST_TITLE ? `${beginningOf(title, LONGEST_TITLE)}...` : title,
     icon: String(object?.icon ?? '').trim() || DEFAULT_ICON,
   }
 }
@@ -149,9 +150,4 @@ function findObject(text: string): { title?: unknown; icon?: unknown } | undefin
   } catch {
     return undefined
   }
-}
-
-/** Never through the middle of a character such as an emoji, which some model servers refuse. */
-function cut(text: string, length: number): string {
-  return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')
 }

@@ -7,6 +7,7 @@ import {
   type JobNotice,
   MISSED,
 } from '#shared/services/jobs.ts'
+import { shortenText } from '../../base/cut-text.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import {
@@ -60,7 +61,7 @@ const typeOf = ({ status, error }: CronRun): NotifyType =>
   status === 'error' ? 'error' : error ? 'warning' : 'success'
 
 function describe({ prompt }: CronFiredEvent, run: CronRun, output: string): string {
-  const text = output.length > LONGEST_TEXT ? `${output.slice(0, LONGEST_TEXT).toWellFormed()}…` : output
+  const text = shortenText(output, LONGEST_TEXT)
   if (run.error !== MISSED && run.error !== CUT_OFF) return tellResult(run, text)
   const time = new Date(run.startedAt).toLocaleString(texts.language)
   const reason = texts.t(run.error === MISSED ? 'lost.missed' : 'lost.cutOff', { ns: 'jobs', time })

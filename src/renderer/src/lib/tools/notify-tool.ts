@@ -1,6 +1,7 @@
 /** Puts a short notice before the user. For a scheduled job it is the way to deliver its result. */
 
 import type { Toast } from '#shared/services/notify.ts'
+import { shortenText } from '../../base/cut-text.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
@@ -89,7 +90,7 @@ const LONGEST_LINE = 120
 /** Anybody may have had it written: its reader sees where, and one more takes the place of the last. */
 function tellOfChat({ id, name, chatName, chatId }: CallingBot, text: string): Partial<Toast> {
   const line = `${chatName ?? chatId}: ${text}`.replace(/\s+/g, ' ')
-  const body = line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE).toWellFormed()}…` : line
+  const body = shortenText(line, LONGEST_LINE)
   return { id: `bot-${id}`, title: name, body, type: 'info', duration: DEFAULT_DURATION_MS }
 }
 

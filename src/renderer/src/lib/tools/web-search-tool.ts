@@ -1,4 +1,5 @@
 /** Searches the web with the provider from the settings. */
+import { shortenText } from '../../base/cut-text.ts'
 import { asFailed } from '../../base/ipc/or-failed.ts'
 import { recallSettingsSecrets, useSettingsStore } from '../../stores/settings-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
@@ -13,7 +14,7 @@ const SEARCHING_IN_WINDOWS = ['google', 'bing', 'baidu']
 
 /** What a search brings, every later request carries along. Whoever wants a whole page opens it. */
 const LONGEST_TEXT = 4000
-const cut = (text: string) => (text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT)}…` : text)
+const cut = (text: string) => shortenText(text, LONGEST_TEXT)
 
 const webSearchHandler: ToolHandler = {
   isReadOnly: true,

@@ -1,6 +1,7 @@
 /** The sub-agents of all sessions: running, finished in this turn, and of earlier turns. */
+import { cutText } from '../../base/cut-text.ts'
 import type { SubAgentEvent } from './sub-agent-events.ts'
-import { cutText, limitToolCall } from './tool-call-limits.ts'
+import { limitToolCall } from './tool-call-limits.ts'
 import { layOver, put } from './tool-call-lists.ts'
 import type { ToolCallState } from './tool-calls.ts'
 

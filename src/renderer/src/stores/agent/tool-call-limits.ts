@@ -3,6 +3,7 @@
  * the views and the settings file stay small.
  */
 import type { ImageBlock, TextBlock, ToolResultContent } from '../../base/api/messages.ts'
+import { cutText } from '../../base/cut-text.ts'
 import type { ToolCallState } from './tool-calls.ts'
 
 const INPUT_LIMIT = 8000
@@ -28,11 +29,6 @@ const KEPT_FIELDS = [
   'name',
   'subagent_type',
 ]
-
-export function cutText(text: string, limit: number): string {
-  if (text.length <= limit) return text
-  return `${text.slice(0, limit)}\n... [truncated, ${text.length} chars total]`
-}
 
 /** Takes a whole call or a patch: an absent field stays absent. */
 export function limitToolCall<Call extends Partial<ToolCallState>>(call: Call): Call {

@@ -1,6 +1,7 @@
 import { CircleCheck, CircleX, FileCode, FilePen, FilePlus, FileX, LoaderCircle } from 'lucide-react'
 import { memo, useContext } from 'react'
 import { useTranslation } from 'react-i18next'
+import { shortenText } from '../../../base/cut-text.ts'
 import { withValue } from '../../../locales/combine.ts'
 import { shortName } from '../../preview/file-name.ts'
 import { Badge, type Tone } from '../../ui/Badge.tsx'
@@ -76,9 +77,7 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
       </Step>
       {error && (
         <div className="ui-hanging">
-          <StepError>
-            {failureText(error.length > LONGEST_FAILURE ? `${error.slice(0, LONGEST_FAILURE)}…` : error, t)}
-          </StepError>
+          <StepError>{failureText(shortenText(error, LONGEST_FAILURE), t)}</StepError>
         </div>
       )}
     </div>

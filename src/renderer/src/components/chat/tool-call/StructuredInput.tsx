@@ -2,6 +2,7 @@
 import { Clock, File, Folder, FolderTree, Search } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { shortenText } from '../../../base/cut-text.ts'
 import type { ToolCallView } from './call-view.ts'
 import { InputField } from './InputField.tsx'
 import './tool-call.css'
@@ -45,7 +46,7 @@ export function DelegationInput({ call: { input } }: InputProps) {
     <div>
       <InputField label={nameOf('subagent_type')} value={textOf(input.subagent_type)} />
       <InputField label={nameOf('description')} value={textOf(input.description)} />
-      <InputField label={nameOf('prompt')} value={cut(textOf(input.prompt), LONGEST_PROMPT)} />
+      <InputField label={nameOf('prompt')} value={shortenText(textOf(input.prompt), LONGEST_PROMPT)} />
     </div>
   )
 }
@@ -81,7 +82,7 @@ export function AllFields({ input, isOwn }: { input: Input; isOwn: boolean }) {
         <InputField
           key={name}
           label={nameOf(name)}
-          value={cut(textOf(value), LONGEST_VALUE)}
+          value={shortenText(textOf(value), LONGEST_VALUE)}
           mono={typeof value !== 'string'}
         />
       ))}
@@ -105,5 +106,3 @@ function Subject({ icon, text, details = [] }: { icon: ReactNode; text: string; 
     </div>
   )
 }
-
-const cut = (text: string, length: number) => (text.length > length ? `${text.slice(0, length)}…` : text)

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { shortenText } from '../../../base/cut-text.ts'
 import { Button } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { Plate } from '../../ui/Plate.tsx'
@@ -26,7 +27,7 @@ export function OutputBlock({ output }: { output: string }) {
         )
       }
     >
-      <pre className="output-text">{isLong && !isWhole ? `${output.slice(0, SHORT_LENGTH)}…` : output}</pre>
+      <pre className="output-text">{isWhole ? output : shortenText(output, SHORT_LENGTH)}</pre>
     </Plate>
   )
 }

@@ -1,5 +1,6 @@
 /** Reads results that tools give as JSON. */
 import { Allow, parse } from 'partial-json'
+import { CUT_NOTE } from '../../../base/cut-text.ts'
 
 export interface GrepMatch {
   /** Relative to the searched folder. */
@@ -32,15 +33,12 @@ export function parseList<Item>(
   return Array.isArray(parsed) ? parsed.filter(isItem) : undefined
 }
 
-/** What the stores keep of a call ends so where it is long. */
-const CUT = /\n\.\.\. \[truncated, \d+ chars total\]$/
-
-/** Of a text that was cut, what is left of its content. */
+/** Of a text that was cut, as the stores cut a long one, what is left of its content. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text) ?? undefined
   } catch {
-    return /^[{[]/.test(text) && CUT.test(text) ? parsePartly(text.replace(CUT, '')) : undefined
+    return /^[{[]/.test(text) && CUT_NOTE.test(text) ? parsePartly(text.replace(CUT_NOTE, '')) : undefined
   }
 }
 

@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { shortenText } from '../../../base/cut-text.ts'
 import { findViewer } from '../../../features/viewers.ts'
 import { previewFile } from '../../../stores/ui/preview.ts'
 import type { FileName } from '../../preview/file-name.ts'
@@ -51,7 +52,7 @@ function Content(name: FileName) {
   if (file?.saved === undefined) return <p className="artifact-note">{t('artifacts.loading')}</p>
   const text = String(file.text)
   if (text.includes('\0')) return <NoPreview />
-  return <pre>{text.length > LONGEST_SHOWN ? `${text.slice(0, LONGEST_SHOWN)}…` : text || ' '}</pre>
+  return <pre>{shortenText(text, LONGEST_SHOWN) || ' '}</pre>
 }
 
 function Picture({ version, ...name }: FileName & { version: number }) {

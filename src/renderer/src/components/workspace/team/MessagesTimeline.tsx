@@ -1,6 +1,7 @@
 import { ArrowRight } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { shortenText } from '../../../base/cut-text.ts'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
 import { useNow } from '../../../hooks/use-now.ts'
 import type { TeamMessage } from '../../../stores/team/teams.ts'
@@ -45,9 +46,7 @@ const MessageRow = memo(function MessageRow({ message, age }: MessageRowProps) {
       {summary && !isExpanded ? (
         <p className="truncate">{summary}</p>
       ) : (
-        <p className="whitespace-pre-wrap">
-          {isLong && !isExpanded ? `${content.slice(0, SHORT_LENGTH)}…` : content}
-        </p>
+        <p className="whitespace-pre-wrap">{isExpanded ? content : shortenText(content, SHORT_LENGTH)}</p>
       )}
       {isLong && (
         <button

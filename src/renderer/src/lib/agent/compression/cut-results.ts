@@ -1,5 +1,6 @@
-import { changeBlocks, cutResult, cutText } from '../../../base/api/cut-results.ts'
+import { changeBlocks, cutResult } from '../../../base/api/cut-results.ts'
 import type { UnifiedMessage } from '../../../base/api/messages.ts'
+import { cutText } from '../../../base/cut-text.ts'
 
 /**
  * For when the latest results alone are more than the model has room for: one length after the other until there is room, so

@@ -2,7 +2,7 @@
 
 import type { TokenUsage, ToolResultContent } from '../../../base/api/messages.ts'
 import { META_PREFIX, META_SUFFIX, splitSubAgentHeader } from '../../../base/api/sub-agent-header.ts'
-import { cutText } from '../../../stores/agent/tool-call-limits.ts'
+import { cutText } from '../../../base/cut-text.ts'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 
 export interface SubAgentMeta {
