@@ -1,8 +1,10 @@
 /** Between two of them the window can draw and take a key. */
 const SLICE_MS = 10
 
+export const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
 /** Before and after a step that cannot be cut into slices. */
-export const nextTask = () => new Promise<void>((resolve) => setTimeout(resolve))
+export const nextTask = () => sleep(0)
 
 /** For long work on the page: it waits a moment whenever a slice of the time has gone by. */
 export function createPause(): () => Promise<void> {

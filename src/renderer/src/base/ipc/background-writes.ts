@@ -7,6 +7,7 @@
 import { create } from 'zustand'
 import type { ChannelError } from '#shared/channel/client.ts'
 import { errorMessage } from '#shared/error-message.ts'
+import { sleep } from '../pause.ts'
 import { ipcClient } from './ipc-client.ts'
 
 type Request = () => Promise<unknown>
@@ -58,7 +59,7 @@ export function createBackgroundWriter(
   const catchUp = async (id: string, entry: Behind) => {
     let pause = FIRST_PAUSE_MS
     while (entry.changed) {
-      await new Promise((resolve) => setTimeout(resolve, pause))
+      await sleep(pause)
       if (isReplaced) return
       entry.changed = false
       try {

@@ -1,6 +1,7 @@
 import { ArrowLeft, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { sleep } from '../../base/pause.ts'
 import type { MarketName } from '../../stores/skills/market-list.ts'
 import { type SkillsTab, useSkillsStore } from '../../stores/skills-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -70,7 +71,7 @@ async function open(): Promise<void> {
   if (useSkillsStore.getState().activeTab) return
   // That there is no server is known before the user's own skills are listed, however slow the machine is; that one is
   // silent is not worth waiting for.
-  const pause = areOwnListed.then(() => new Promise((resolve) => setTimeout(resolve, 300)))
+  const pause = areOwnListed.then(() => sleep(300))
   await Promise.race([isListed, pause])
   const { activeTab, lists } = useSkillsStore.getState()
   if (!activeTab) setActiveTab(lists.shared.isUnset ? 'installed' : 'shared')

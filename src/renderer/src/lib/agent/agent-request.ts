@@ -4,6 +4,7 @@ import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
 import type { Failure } from '../../base/api/request-error.ts'
+import { sleep } from '../../base/pause.ts'
 import { explainOutOfUse, findFailureKind, isOutOfUse } from './explain-failure.ts'
 import { awaitAnswer, type ModelAnswer, readAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
@@ -35,7 +36,7 @@ export async function* requestAnswer(
       const delay = getRetryDelay(error, attempt, answer.hasStreamed)
       yield { type: 'attempt_failed', error, ...(delay && { retryAt: Date.now() + delay }) }
       if (delay === undefined) return error
-      await unlessAborted(new Promise((resolve) => setTimeout(resolve, delay)), signal)
+      await unlessAborted(sleep(delay), signal)
       if (signal.aborted) return undefined
     }
   }

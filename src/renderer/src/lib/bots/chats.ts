@@ -7,6 +7,7 @@ import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { isOnOwnNetwork } from '../../base/api/own-network.ts'
 import { isThinkingKnown } from '../../base/api/separate-thoughts.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { sleep } from '../../base/pause.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -100,8 +101,7 @@ function leftOfPause({ begunAnewAt, lastHeardAt }: Chat): number | undefined {
 }
 
 async function untilPause(chat: Chat): Promise<void> {
-  for (let left = leftOfPause(chat); left; left = leftOfPause(chat))
-    await new Promise((resolve) => setTimeout(resolve, left))
+  for (let left = leftOfPause(chat); left; left = leftOfPause(chat)) await sleep(left)
 }
 
 /** The run ends here, and the next one goes on with its answer. */

@@ -16,6 +16,7 @@ import type {
 import type { ProviderConfig } from '../../../base/api/provider.ts'
 import { splitSubAgentHeader } from '../../../base/api/sub-agent-header.ts'
 import { cutText } from '../../../base/cut-text.ts'
+import { sleep } from '../../../base/pause.ts'
 import { texts } from '../../../locales/texts.ts'
 import { getRetryDelay } from '../agent-request.ts'
 import { askModel } from '../ask-model.ts'
@@ -56,7 +57,7 @@ export async function writeSummary(
       if (isLong && isTooLong(error)) return writeHalves()
       const delay = error instanceof EmptySummaryError ? undefined : getRetryDelay(error, attempt, false)
       if (delay === undefined || signal.aborted) throw error
-      await unlessAborted(new Promise((resolve) => setTimeout(resolve, delay)), signal)
+      await unlessAborted(sleep(delay), signal)
     }
   }
 
