@@ -8,6 +8,7 @@ import { texts } from '../../locales/texts.ts'
 import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { findModel } from '../../stores/provider/choices.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
@@ -104,11 +105,8 @@ function choosingLike(session: Session, plugin: PluginInstance | undefined): Ses
   return { ...others, ...(providerId && { providerId, ...(model && { modelId: model }) }) }
 }
 
-function canSeePictures({ config }: TurnModel): boolean {
-  const { providers } = useProviderStore.getState()
-  const models = providers.find(({ id }) => id === config.providerId)?.models
-  return models?.find(({ id }) => id === config.model)?.supportsVision ?? false
-}
+const canSeePictures = ({ config }: TurnModel): boolean =>
+  findModel(useProviderStore.getState(), config)?.supportsVision ?? false
 
 /** Of a run that was ended before it had said or done anything, since there was more to read. */
 function removeBlankAnswer(sessionId: string): void {

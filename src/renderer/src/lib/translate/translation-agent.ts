@@ -7,6 +7,7 @@ import type { CutOff } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
+import { findModel } from '../../stores/provider/choices.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import type { Languages } from '../../stores/translate/languages.ts'
 import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
@@ -77,7 +78,7 @@ async function workOnTask(
   maxIterations: number,
 ): Promise<TaskResult> {
   const { config, signal, onText, onEvent } = task
-  const contextLength = findContextLength(config)
+  const contextLength = findModel(useProviderStore.getState(), config)?.contextLength
   const toolNames = new Map<string, string>()
   let tokens = 0
   let isFull = false
@@ -127,9 +128,4 @@ async function workOnTask(
     hear,
   })
   return { ...result, isFull, cutOff, foreseen }
-}
-
-function findContextLength({ providerId, model }: ProviderConfig): number | undefined {
-  const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
-  return provider?.models.find(({ id }) => id === model)?.contextLength
 }

@@ -1,6 +1,7 @@
 /** The provider store's state, and the changes that choose among its providers. Each changes a draft. */
+import type { ProviderConfig } from '../../base/api/provider.ts'
 import { canAnswer } from './readiness.ts'
-import type { ProviderRecord } from './records.ts'
+import type { ModelRecord, ProviderRecord } from './records.ts'
 import {
   resolveChosenModelId,
   resolveProviderDefaultModelId,
@@ -25,6 +26,14 @@ export interface ProviderState {
 
 export function findProvider(state: ProviderState, id: string | null): ProviderRecord | undefined {
   return state.providers.find((provider) => provider.id === id)
+}
+
+/** What is known of the model that a request goes to. */
+export function findModel(
+  state: ProviderState,
+  { providerId, model }: Pick<ProviderConfig, 'providerId' | 'model'>,
+): ModelRecord | undefined {
+  return findProvider(state, providerId ?? null)?.models.find(({ id }) => id === model)
 }
 
 /** One that is switched off is used for nothing. */

@@ -9,6 +9,7 @@ import type { TokenUsage, UnifiedMessage } from '../../../base/api/messages.ts'
 import type { ProviderConfig } from '../../../base/api/provider.ts'
 import { partIntoRounds } from '../../../base/api/rounds.ts'
 import { texts } from '../../../locales/texts.ts'
+import { findModel } from '../../../stores/provider/choices.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { Compression, ContextLimits } from '../types.ts'
@@ -16,13 +17,9 @@ import { mergeUsage } from '../usage.ts'
 import { serializeMessages, writeSummary } from './conversation-summary.ts'
 
 /** Nothing where the user wants no summaries. */
-export function limitsOf(
-  { providerId, model }: ProviderConfig,
-  messages: UnifiedMessage[],
-): ContextLimits | undefined {
+export function limitsOf(config: ProviderConfig, messages: UnifiedMessage[]): ContextLimits | undefined {
   if (!useSettingsStore.getState().contextCompressionEnabled) return undefined
-  const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
-  const contextLength = provider?.models.find(({ id }) => id === model)?.contextLength
+  const contextLength = findModel(useProviderStore.getState(), config)?.contextLength
   const contextTokens = Math.max(findContextTokens(messages), guessTokens(contextOf(messages)))
   return { contextLength, contextTokens }
 }

@@ -1,6 +1,7 @@
 import type { ProviderConfig } from '../../../base/api/provider.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { findModel } from '../../../stores/provider/choices.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { findFastModel } from '../fast-model.ts'
@@ -16,7 +17,6 @@ export async function getProviderConfig(sessionId: string | undefined): Promise<
   const { maxTokens, temperature, fastModel } = useSettingsStore.getState()
   const connection = findFastModel(answering)
   if (!connection) return { ...answering, model: fastModel || answering.model }
-  const provider = useProviderStore.getState().providers.find(({ id }) => id === connection.providerId)
-  const limit = provider?.models.find(({ id }) => id === connection.model)?.maxOutputTokens || maxTokens
+  const limit = findModel(useProviderStore.getState(), connection)?.maxOutputTokens || maxTokens
   return { ...connection, maxTokens: Math.min(maxTokens, limit), temperature }
 }
