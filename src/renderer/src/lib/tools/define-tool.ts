@@ -20,3 +20,9 @@ export function defineTool(
 
 /** The schema of an input that is a text. */
 export const text = (description: string) => ({ type: 'string', description })
+
+/** Some models write numbers as texts. */
+export function readNumber(input: unknown): number | undefined {
+  const number = Number(input ?? Number.NaN)
+  return Number.isFinite(number) ? number : undefined
+}

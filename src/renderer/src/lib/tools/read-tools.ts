@@ -8,6 +8,7 @@ import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
 import { checkText } from './check-text.ts'
+import { readNumber } from './define-tool.ts'
 import { checkRealPath, needsReadApproval } from './file-reach.ts'
 import { getKnownHash, IN_PART, setKnownHash } from './known-texts.ts'
 import { isPicture, shownTypeOf } from './pictures.ts'
@@ -78,11 +79,6 @@ const tellEnd = (path: string, count: number, offset: number) =>
   `${path} has ${count} lines, so there is none from line ${offset} on.`
 
 /** Some models write numbers as texts, and null for what they leave out. */
-function readNumber(input: unknown): number | undefined {
-  const number = Number(input ?? Number.NaN)
-  return Number.isFinite(number) ? number : undefined
-}
-
 const READ_LESS = 'Read fewer lines with offset and limit'
 
 /** Whoever may not run programs, as the people of a bot's chat, has no other way to a price list. */

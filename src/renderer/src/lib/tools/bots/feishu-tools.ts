@@ -1,20 +1,12 @@
 /** What only Feishu offers: files, mentions, urgent notices and tables. */
 import type { OrFailed } from '#shared/answers.ts'
-import { text } from '../define-tool.ts'
+import { listOf } from '../../../base/api/wire-json.ts'
+import { readNumber, text } from '../define-tool.ts'
 import { checkRealPath, needsReadApproval } from '../file-reach.ts'
 import { resolveToolPath } from '../tool-paths.ts'
 import type { CallerContext, ToolContext } from '../tool-types.ts'
 import { checkPassedOn } from './message-tools.ts'
-import {
-  definePluginTool,
-  inOwnChat,
-  isOwn,
-  type PluginTool,
-  readChatId,
-  readList,
-  readNumber,
-  readText,
-} from './plugin-tool.ts'
+import { definePluginTool, inOwnChat, isOwn, type PluginTool, readChatId, readText } from './plugin-tool.ts'
 
 const PLUGIN_ID = text('The Feishu plugin instance ID')
 const CHAT_ID = text('The Feishu chat ID (optional, defaults to current)')
@@ -32,7 +24,7 @@ function sent(name: string, answer: OrFailed<{ ok: true; messageId?: string }>):
 
 /** The platform also takes "all" for a person. */
 export const callsEverybody = ({ at_all: isForAll, user_ids: ids }: Record<string, unknown>): boolean =>
-  Boolean(isForAll) || readList(ids).some((id) => /^\s*all\s*$/i.test(String(id)))
+  Boolean(isForAll) || listOf(ids).some((id) => /^\s*all\s*$/i.test(String(id)))
 
 /** A whole group can be called one by one, too. */
 const MOST_CALLED = 5
@@ -182,7 +174,7 @@ export const FEISHU_TOOLS = [
     required: ['plugin_id', 'text'],
     asksFirst: true,
     forStrangers: (input, caller) =>
-      inOwnChat(input, caller) && !callsEverybody(input) && readList(input.user_ids).length <= MOST_CALLED,
+      inOwnChat(input, caller) && !callsEverybody(input) && listOf(input.user_ids).length <= MOST_CALLED,
     async run(input, context, pluginId) {
       const { ipc, signal, bot } = context
       const asker = bot?.senderId ? [bot.senderId] : []
@@ -206,14 +198,14 @@ export const FEISHU_TOOLS = [
     },
     required: ['plugin_id', 'message_id', 'user_ids', 'urgent_types'],
     // Each of them costs its owner money.
-    forStrangers: (input, caller) => isOwn(input, caller) && readList(input.user_ids).length <= 1,
+    forStrangers: (input, caller) => isOwn(input, caller) && listOf(input.user_ids).length <= 1,
     asksFirst: true,
     async run(input, { ipc, signal, bot }, pluginId) {
       if (bot) checkPassedOn(bot)
       const request = {
         ...{ pluginId, messageId: String(input.message_id ?? '') },
-        userIds: readList(input.user_ids).map(String),
-        urgentTypes: readList(input.urgent_types).map(String),
+        userIds: listOf(input.user_ids).map(String),
+        urgentTypes: listOf(input.urgent_types).map(String),
       }
       return sent('FeishuSendUrgent', await ipc.invoke('PluginHost.sendFeishuUrgent', request, signal))
     },
@@ -265,7 +257,7 @@ export const FEISHU_TOOLS = [
     properties: { ...TABLE, records: RECORDS },
     asksFirst: true,
     ask({ ipc, signal }, table, { records }) {
-      const request = { ...table, records: readList(records) }
+      const request = { ...table, records: listOf(records) }
       return ipc.invoke('PluginHost.createFeishuBitableRecords', request, signal)
     },
   }),
@@ -275,7 +267,7 @@ export const FEISHU_TOOLS = [
     properties: { ...TABLE, records: RECORDS },
     asksFirst: true,
     ask({ ipc, signal }, table, { records }) {
-      const request = { ...table, records: readList(records) }
+      const request = { ...table, records: listOf(records) }
       return ipc.invoke('PluginHost.updateFeishuBitableRecords', request, signal)
     },
   }),
@@ -285,7 +277,7 @@ export const FEISHU_TOOLS = [
     properties: { ...TABLE, record_ids: texts('Record IDs to delete') },
     asksFirst: true,
     ask({ ipc, signal }, table, { record_ids: ids }) {
-      const request = { ...table, recordIds: readList(ids).map(String) }
+      const request = { ...table, recordIds: listOf(ids).map(String) }
       return ipc.invoke('PluginHost.deleteFeishuBitableRecords', request, signal)
     },
   }),

@@ -3,9 +3,9 @@ import { keyOfChat } from '#shared/bot-chats.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginAction } from '#shared/services/bots.ts'
 import { sayInChat } from '../../bots/say-in-chat.ts'
-import { text } from '../define-tool.ts'
+import { readNumber, text } from '../define-tool.ts'
 import type { CallingBot, ToolContext } from '../tool-types.ts'
-import { definePluginTool, inOwnChat, readChatId, readNumber } from './plugin-tool.ts'
+import { definePluginTool, inOwnChat, readChatId } from './plugin-tool.ts'
 
 const PLUGIN_ID = text('The plugin instance ID to use')
 const count = (description: string) => ({ type: 'number', description })

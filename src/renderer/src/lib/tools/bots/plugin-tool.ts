@@ -56,13 +56,6 @@ export const inOwnChat = (input: Input, caller: CallerContext) =>
 export const readText = (value: unknown): string | undefined =>
   typeof value === 'string' && value.trim() ? value : undefined
 
-export const readNumber = (value: unknown): number | undefined => {
-  const number = Number(value ?? Number.NaN)
-  return Number.isFinite(number) ? number : undefined
-}
-
-export const readList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
 /** That of the call, or the one whose conversation it is made in. */
 export function readChatId(input: Input, { bot, chat }: ToolContext): string {
   const chatId = readText(input.chat_id) ?? (bot ?? chat)?.chatId
