@@ -45,7 +45,7 @@ test('what an agent did reads the same after a restart, failures as failures', a
   await allow()
   await page.getByText('All done').waitFor()
   const group = 'failed Read 2 files'
-  const others = ['failed Bash', 'a.ts a.ts +2 -1', 'a.ts a.ts +2 -1', 'failed Bash']
+  const others = ['failed Bash', 'a.ts +2 -1', 'a.ts +2 -1', 'failed Bash']
   await expect.poll(readLines).toEqual([group, ...others])
   const terminals = page.locator('.ui-terminal')
   expect(await terminals.first().innerText()).toMatch(/exit 1\nproc-\d+\n3 lines\n+port taken/)
@@ -142,8 +142,8 @@ test('a file that was written over shows what went, and all files stay among the
   await send('And now?')
   await page.getByText('Nothing left', { exact: true }).waitFor()
   await page.reload()
-  await page.getByRole('button', { name: 'new.md new.md new +1' }).waitFor()
-  await page.getByRole('button', { name: 'old.md old.md +1 -1' }).waitFor()
+  await page.getByRole('button', { name: 'new.md new +1' }).waitFor()
+  await page.getByRole('button', { name: 'old.md +1 -1' }).waitFor()
   expect(await page.locator('.diff del').last().innerText()).toBe('two')
 
   await page.getByRole('tab', { name: 'Artifacts' }).click()
