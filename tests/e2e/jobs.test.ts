@@ -165,3 +165,19 @@ test('what was due while the application was closed can be made up for with a cl
   await window.page.getByRole('listitem').getByText('All is well.').waitFor()
   expect(await card('Daily').getByText('Missed').count()).toBe(0)
 })
+
+test('a job that is turned off stays below the finger until its user has left the list', async () => {
+  const { page } = window
+  const names = () =>
+    panel()
+      .locator('article')
+      .evaluateAll((jobs) => jobs.map((job) => job.ariaLabel))
+  const before = await names()
+  expect(before).toHaveLength(2)
+  const first = card(before[0] ?? '').getByRole('switch')
+  await first.press('Space')
+  await first.and(page.locator(':focus:not(:checked, [aria-checked=true])')).waitFor()
+  expect(await names()).toEqual(before)
+  await composerOf(page).click()
+  await expect.poll(names).toEqual(before.toReversed())
+})
