@@ -50,7 +50,7 @@ export const enCommon = {
     hmSession: '{{h}}h{{m}}m session',
   },
   unit: {
-    tokens: 'tokens',
+    tokens: 'token(s)',
     cached: 'cached',
     reasoning: 'reasoning',
     messages: 'message(s)',

@@ -72,5 +72,5 @@ function Estimate({ text }: { text: string }) {
   const { t } = useTranslation('common')
   const counted = useDebouncedTokens(text.slice(0, LONGEST_COUNTED))
   const count = Math.round(counted * Math.max(1, text.length / LONGEST_COUNTED))
-  return <span>{count > 0 && `~${formatTokens(count)} ${t('unit.tokens')}`}</span>
+  return <span>{count > 0 && `~${formatTokens(count)} ${t('unit.tokens', { count })}`}</span>
 }

@@ -29,7 +29,7 @@ export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, on
       {sessionId && <ContextRing sessionId={sessionId} />}
       {tokens > 0 && (
         <span className="composer-tokens">
-          {formatTokens(tokens)} {common('unit.tokens')}
+          {formatTokens(tokens)} {common('unit.tokens', { count: tokens })}
         </span>
       )}
       {sessionId && !isStreaming && <ClearButton sessionId={sessionId} />}
