@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
@@ -423,6 +424,20 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
   await soon(() => expect(heard).toMatchObject([{ taskId: second, isOver: true }]))
   expect(peer.sent.map(({ text }) => text)).toEqual(['It is on its way.'])
 })
+
+test.runIf(process.platform === 'linux')(
+  'on a full disk, a chat that is known is still answered',
+  async () => {
+    const [{ peer, tasks, send }] = await start([await startTelegram()])
+    peer.say('Hello')
+    await soon(() => expect(tasks).toHaveLength(1))
+    spawnSync('prlimit', ['--pid', `${app.process.pid}`, '--fsize=1:unlimited'])
+    peer.say('Are you there?')
+    await soon(() => expect(tasks).toMatchObject([{}, { content: 'Are you there?' }]))
+    await send('42', 'Yes')
+    expect(peer.sent).toMatchObject([{ text: 'Yes' }])
+  },
+)
 
 test.runIf(process.platform === 'linux')('a bot starts with the application, and quits with it', async () => {
   keyring = await startKeyring()

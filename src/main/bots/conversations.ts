@@ -37,7 +37,11 @@ export async function findConversation(
     const isMoved = known.working_folder === getBotFolder(botId)
     const changed = { ...(isMoved && { workingFolder }), ...(bot?.providerId && model) }
     const patch = { updatedAt: now, title, chatPerson, ...changed }
-    await conversations.updateSession({ id: known.id, patch })
+    await conversations.updateSession({ id: known.id, patch }).catch((error) => {
+      if (isMoved) throw error
+      // A full disk must not keep a bot from answering.
+      console.error('[AutoReply] What is new of a chat could not be stored:', error)
+    })
   } else {
     await conversations.createSession({
       id: nanoid(),
