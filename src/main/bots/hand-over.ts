@@ -43,21 +43,11 @@ export function createHandOver(channel: Channel) {
     }
   }
 
-  const change = async (taskIds: string[], step: (question: store.KeptQuestion) => void): Promise<void> => {
-    await keep(() => {
-      for (const id of taskIds) {
-        const question = waiting.get(id)
-        if (question) step(question)
-      }
-    })
+  /** Nobody waits for an answer any more, also where that cannot be stored. */
+  const tasksDone = async ({ taskIds }: { taskIds: string[] }): Promise<void> => {
+    const done = taskIds.filter((id) => waiting.delete(id))
+    await keep(() => done.forEach(store.deleteQuestion))
   }
-
-  /** Nobody waits for an answer any more. */
-  const tasksDone = ({ taskIds }: { taskIds: string[] }) =>
-    change(taskIds, ({ task: { taskId } }) => {
-      waiting.delete(taskId)
-      store.deleteQuestion(taskId)
-    })
 
   return {
     async handOver(task: PluginSessionTask): Promise<void> {
@@ -74,11 +64,12 @@ export function createHandOver(channel: Channel) {
       await passAgain(known)
     },
 
-    tasksTaken: ({ taskIds }: { taskIds: string[] }) =>
-      change(taskIds, (question) => {
+    async tasksTaken({ taskIds }: { taskIds: string[] }): Promise<void> {
+      const taken = taskIds.flatMap((id) => waiting.get(id) ?? [])
+      for (const question of taken)
         question.task = { ...question.task, isStored: true, images: undefined, audio: undefined }
-        store.putQuestion(question)
-      }),
+      await keep(() => taken.forEach(store.putQuestion))
+    },
 
     tasksDone,
 
