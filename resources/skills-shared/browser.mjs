@@ -81,7 +81,8 @@ export async function withBrowser(work) {
     response.writeHead(200, { 'Content-Type': content.type ?? 'application/octet-stream' }).end(content.bytes)
   })
   await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const profile = await mkdtemp(join(tmpdir(), 'zenthari-skill-'))
+  // By this name the application finds it at its next start, should a stop leave it behind.
+  const profile = await mkdtemp(join(tmpdir(), `zenthari-skill-${process.pid}-`))
   const browser = spawn(
     program,
     [

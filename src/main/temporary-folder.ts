@@ -11,6 +11,9 @@ const PREFIXES = [
   'zenthari-skills',
   'zenthari-commands',
   'zenthari-session',
+  'zenthari-error',
+  // Of the browser that skills use: see `browser.mjs`.
+  'zenthari-skill',
   'quorvane-uploads',
 ] as const
 

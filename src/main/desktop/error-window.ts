@@ -1,8 +1,8 @@
 /** A small window for the case that the application cannot start: a browser's where there is one, else the system's. */
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { startBrowser } from './browser/browser.ts'
 import { browserArguments } from './browser/browser-arguments.ts'
 import { findBrowser } from './browser/find-browser.ts'
@@ -18,7 +18,7 @@ export async function showErrorWindow(message: string): Promise<void> {
 
 /** False when the browser cannot show it either. */
 async function showInBrowser(program: string, message: string): Promise<boolean> {
-  const sessionData = mkdtempSync(join(tmpdir(), 'zenthari-error-'))
+  const sessionData = await makeTemporaryFolder('zenthari-error')
   // Also when Ctrl+C ends this process before the window is closed.
   process.once('exit', () => rmSync(sessionData, { recursive: true, force: true, maxRetries: 5 }))
   const profile = { sessionData, cache: join(sessionData, 'Cache') }
