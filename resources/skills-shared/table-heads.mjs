@@ -6,25 +6,37 @@ import { find, findAll, findDeep, get, textOf } from './xml.mjs'
 
 export function renameTableColumns(office) {
   const sheets = office.names().filter((name) => /^xl\/worksheets\/[^/]+\.xml$/.test(name))
-  const renamed = []
+  /** Of each table, its new names by the old ones. */
+  const renamed = new Map()
   for (const sheet of sheets) {
-    const tables = office.relations(sheet).filter(({ type }) => type === 'table')
-    for (const { target } of tables) renamed.push(...renameColumns(office, sheet, office.tree(target)))
+    for (const { target } of office.relations(sheet).filter(({ type }) => type === 'table')) {
+      const table = office.tree(target)
+      const names = new Map(renameColumns(office, sheet, table))
+      if (names.size) renamed.set(get(table, 'displayName')?.toLowerCase(), names)
+    }
   }
-  if (!renamed.length) return
+  if (!renamed.size) return
   const parts = [...sheets, ...office.names().filter((name) => /^xl\/tables\/[^/]+\.xml$/.test(name))]
   for (const part of parts) {
     for (const kind of ['f', 'calculatedColumnFormula', 'totalsRowFormula']) {
       for (const formula of findDeep(office.tree(part), kind)) {
         const text = textOf(formula)
-        if (text.includes('['))
-          formula.children = [
-            renamed.reduce((all, [old, name]) => all.replaceAll(`[${old}]`, `[${name}]`), text),
-          ]
+        if (text.includes('[')) formula.children = [renameIn(text, renamed)]
       }
     }
   }
 }
+
+/** `Sales[Amount]` and `Sales[[#This Row],[Amount]]`. */
+const REFERENCE = /([\p{L}_\\][\p{L}\p{N}_.\\]*)\[(?:[^[\]]|\[[^[\]]*\])*\]/gu
+
+const renameIn = (formula, renamed) =>
+  formula.replace(REFERENCE, (reference, table) => {
+    const names = renamed.get(table.toLowerCase())
+    return reference.replace(/\[([^[\]]+)\]/g, (part, name) =>
+      names?.has(name) ? `[${names.get(name)}]` : part,
+    )
+  })
 
 function renameColumns(office, sheet, table) {
   if (get(table, 'headerRowCount') === '0') return []

@@ -85,22 +85,29 @@ function apply(texts, wanted) {
   return count
 }
 
-/** Also where a text runs over several looks: what the new one has in common with the old one keeps them. */
+/**
+ * Also where a text runs over several looks: what the new one has in common with the old one keeps them. From the beginning to
+ * the end, so that "buyer" and "seller" can take each other's places.
+ */
 function replace(texts, wanted) {
+  if (Object.hasOwn(wanted, ''))
+    throw new Refusal('An empty text cannot be replaced. Remove it from the changes.')
+  const changes = Object.entries(wanted).map(([old, value]) => ({
+    old,
+    typed: asTyped(old),
+    value: String(value),
+  }))
   const changed = new Set()
   const found = new Set()
   for (const text of texts) {
-    for (const [old, value] of Object.entries(wanted)) {
-      if (!old) throw new Refusal('An empty text cannot be replaced. Remove it from the changes.')
-      let from = 0
-      for (;;) {
-        const start = asTyped(text.pieces.join('')).indexOf(asTyped(old), from)
-        if (start < 0) break
-        changeText(text, exchange(text.pieces, start, old, String(value)))
-        from = start + String(value).length
-        changed.add(text)
-        found.add(old)
-      }
+    for (let from = 0; ; ) {
+      const next = findFirst(asTyped(text.pieces.join('')), changes, from)
+      if (!next) break
+      const { start, old, value } = next
+      changeText(text, exchange(text.pieces, start, old, value))
+      from = start + value.length
+      changed.add(text)
+      found.add(old)
     }
   }
   const missing = Object.keys(wanted).filter((old) => !found.has(old))
@@ -110,6 +117,18 @@ function replace(texts, wanted) {
     )
   }
   return changed.size
+}
+
+/** Of two that begin at the same place, the longer one is meant. */
+function findFirst(text, changes, from) {
+  let first
+  for (const change of changes) {
+    const start = text.indexOf(change.typed, from)
+    const isLater =
+      first && (start > first.start || (start === first.start && change.old.length <= first.old.length))
+    if (start >= 0 && !isLater) first = { start, ...change }
+  }
+  return first
 }
 
 const WORD = /(?:(?!\p{Script=Han})[\p{L}\p{N}])+|./gsu

@@ -16,6 +16,7 @@ import { putFolderAside, removeAside } from '#main/skills/put-aside.ts'
 import { scan } from '#main/skills/scan.ts'
 import { builtInSkills } from '#renderer/locales/en/layout/built-in-skills.ts'
 import { builtInSkills as inChinese } from '#renderer/locales/zh/layout/built-in-skills.ts'
+import { makeWorkbook } from '#tests/support/workbook.ts'
 
 const names = await readdir('resources/skills')
 /** As they are installed. */
@@ -521,6 +522,33 @@ const CASES: Case[] = [
     ],
     look: () => sheet('c.xlsx'),
     expected: [['The "Sales"', '7'], ['7']],
+  },
+  {
+    name: 'words take each other’s places, and so do the columns of a table in its formulas',
+    files: {
+      'a.md': 'The buyer pays the seller in 2025 and 2026.',
+      'words.json': '{ "buyer": "seller", "seller": "buyer", "2025": "2026", "2026": "2027" }',
+      'a.xlsx': await makeWorkbook({
+        'xl/worksheets/sheet2.xml':
+          '<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><sheetData><row r="1"><c r="A1"><f>SUM(Sales[Amount])</f></c><c r="B1"><f>SUM(Sales[[#All],[Total]])</f></c><c r="C1"><f>SUM(Other[Total])</f></c></row></sheetData></worksheet>',
+      }),
+      'cells.json': '{ "cells": { "Sales": { "B1": "Total", "C1": "Amount" } } }',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'a.md', '--out', 'a.docx'],
+      ['word-documents/shared/texts.mjs', 'replace', 'a.docx', 'words.json', '--out', 'b.docx'],
+      ['spreadsheets/edit.mjs', 'a.xlsx', 'cells.json', '--out', 'b.xlsx'],
+    ],
+    look: async () => [
+      await wordText('b.docx'),
+      (await use(['spreadsheets/read.mjs', 'b.xlsx', '--sheet', '2024', '--formulas'])).match(
+        /\w+\[.*?\](?=\))/g,
+      ),
+    ],
+    expected: [
+      ['The seller pays the buyer in 2026 and 2027.'],
+      ['Sales[Total]', 'Sales[[#All],[Amount]]', 'Other[Total]'],
+    ],
   },
   {
     name: 'files take each other’s places and go back again',
