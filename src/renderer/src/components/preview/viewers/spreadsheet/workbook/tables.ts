@@ -32,35 +32,42 @@ export async function renameTableColumns(
   sheetPath: string,
   values: CellValues,
 ): Promise<void> {
+  /** Of each table, its new names by the old ones, as they stand in formulas. */
+  const renamed = new Map<string, Map<string, string>>()
   for (const { path, row, column: first, columns } of await findHeaders(archive, sheetPath)) {
-    for (const [column, name] of values.get(row) ?? []) {
+    const names = new Map<string, string>()
+    let xml = await archive.read(path)
+    for (const [column, value] of values.get(row) ?? []) {
       const tag = columns[column - first]
-      if (tag) await renameColumn(archive, path, tag, String(plainValue(name)))
+      if (!tag) continue
+      const name = encodeXml(String(plainValue(value)))
+      names.set(encodeXml(attribute(tag, 'name') ?? ''), name)
+      const written = tag.replace(/(\sname=")[^"]*/, (_, start) => start + name)
+      xml = xml.replace(tag, () => written)
     }
+    if (!names.size) continue
+    archive.write(path, xml)
+    renamed.set(attribute(tagsOf(xml, 'table')[0] ?? '', 'displayName')?.toLowerCase() ?? '', names)
   }
+  if (renamed.size) await renameInFormulas(archive, renamed)
 }
 
-/** Formulas call a column by its name in square brackets. */
-async function renameColumn(archive: Archive, tablePath: string, tag: string, name: string): Promise<void> {
-  const old = attribute(tag, 'name') ?? ''
-  const renamed = tag.replace(/(\sname=")[^"]*/, (_, start) => start + encodeXml(name))
-  const xml = await archive.read(tablePath)
-  archive.write(
-    tablePath,
-    xml.replace(tag, () => renamed),
-  )
+/** `Sales[Amount]` and `Sales[[#This Row],[Amount]]`. */
+const REFERENCE = /([\p{L}_\\][\p{L}\p{N}_.\\]*)\[(?:[^[\]]|\[[^[\]]*\])*\]/gu
+
+async function renameInFormulas(archive: Archive, renamed: Map<string, Map<string, string>>): Promise<void> {
+  // All at once: two columns may have taken each other's names.
+  const rename = (formula: string) =>
+    formula.replace(REFERENCE, (reference, table: string) => {
+      const names = renamed.get(table.toLowerCase())
+      return reference.replace(/\[(@?)([^[\]]+)\]/g, (_, row, name) => `[${row}${names?.get(name) ?? name}]`)
+    })
   for (const path of archive.paths()) {
     if (!/^xl\/(?:worksheets|tables)\/[^/]+\.xml$/.test(path)) continue
     const part = await archive.read(path)
     const written = part.replace(
       /(<(?:\w+:)?(?:f|calculatedColumnFormula)(?:\s[^>]*)?>)([^<]+)/g,
-      (whole, start, formula) =>
-        formula.includes('[')
-          ? start +
-            formula
-              .replaceAll(`[${encodeXml(old)}]`, `[${encodeXml(name)}]`)
-              .replaceAll(`[@${encodeXml(old)}]`, `[@${encodeXml(name)}]`)
-          : whole,
+      (whole, start, formula) => (formula.includes('[') ? start + rename(formula) : whole),
     )
     if (written !== part) archive.write(path, written)
   }

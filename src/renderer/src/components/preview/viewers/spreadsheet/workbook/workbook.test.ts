@@ -110,14 +110,28 @@ test('a formula that stands for several cells is not replaced in one of them', a
   await save(4)
 })
 
-test('the name of a table column follows its cell', async () => {
-  const formula = '<row r="9"><c r="A9"><f>SUM(Sales[Amount])</f><v>1</v></c></row></sheetData>'
+test('the names of table columns follow their cells, also into the place of each other', async () => {
+  const heads = new Map([
+    [
+      0,
+      new Map([
+        [1, 'Total'],
+        [2, 'Sum <€>'],
+      ]),
+    ],
+  ])
+  const formula =
+    '<row r="9"><c r="A9"><f>SUM(Sales[Amount])-SUM(Sales[[#All],[Total]])+SUM(Other[Total])</f><v>1</v></c></row></sheetData>'
   const file = await makeWorkbook()
   const sheet = (await readParts(file))[SHEET]?.replace('</sheetData>', formula) ?? ''
-  const changes = [{ index: 0, values: valuesOf([0, 1, 'Sum <€>']), deletedRows: [] }]
+  const changes = [{ index: 0, values: heads, deletedRows: [] }]
   const saved = await readParts(await saveXlsx(bytesOf(await makeWorkbook({ [SHEET]: sheet })), changes))
-  expect(saved['xl/tables/table1.xml']).toContain('<tableColumn id="2" name="Sum &lt;€&gt;"/>')
-  expect(saved[SHEET]).toContain('<f>SUM(Sales[Sum &lt;€&gt;])</f>')
+  expect(saved['xl/tables/table1.xml']).toContain(
+    '<tableColumn id="2" name="Total"/><tableColumn id="3" name="Sum &lt;€&gt;"/>',
+  )
+  expect(saved[SHEET]).toContain(
+    '<f>SUM(Sales[Total])-SUM(Sales[[#All],[Sum &lt;€&gt;]])+SUM(Other[Total])</f>',
+  )
 })
 
 test('of a deleted row nothing is left that names it, and all else still means the same cells', async () => {
