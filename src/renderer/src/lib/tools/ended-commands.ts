@@ -2,6 +2,7 @@
  * An agent that has left a command running is told how it ended: with what it is given next, be it the result of a call or
  * a message.
  */
+import { shortenText } from '../../base/cut-text.ts'
 import type { BackgroundProcess } from '../../stores/agent/background-processes.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 
@@ -25,7 +26,7 @@ export function takeEndedCommands(sessionId: string | undefined, isForChat = fal
 }
 
 function tellEnd({ command, status, isStoppedByUser, exitCode, log }: BackgroundProcess): string {
-  const name = `"${command.length > 100 ? `${command.slice(0, 100)}…` : command}"`
+  const name = `"${shortenText(command, 100)}"`
   const stop = isStoppedByUser ? 'was stopped by the user' : 'was stopped'
   const end = status === 'stopped' ? stop : `has ended with exit code ${exitCode}`
   // A page that was loaded anew knows only that it runs.

@@ -21,6 +21,7 @@ import {
   Users,
 } from 'lucide-react'
 import type { ComponentType } from 'react'
+import { shortenText } from '../../../base/cut-text.ts'
 import type { permission } from '../../../locales/en/chat/permission.ts'
 import type { toolGroup } from '../../../locales/en/chat/tool-group.ts'
 import type { Tone } from '../../ui/Badge.tsx'
@@ -241,5 +242,5 @@ function firstField(input: Input): string {
   const [[name, value] = ['', '']] = Object.entries(input)
   const text = textOf(value)
   if (name.endsWith('path')) return shortPath(text)
-  return text.length > 60 ? `${text.slice(0, 60)}…` : text
+  return shortenText(text, 60)
 }
