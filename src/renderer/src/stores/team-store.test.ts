@@ -5,10 +5,11 @@ import type { TeamEvent, TeamMember, TeamTask } from './team/teams.ts'
 
 let app: Application
 let store: typeof import('./team-store.ts').useTeamStore
+let listTeamsAtWork: typeof import('./team-store.ts').listTeamsAtWork
 
 beforeAll(async () => {
   app = await startApplicationForPage()
-  store = (await import('./team-store.ts')).useTeamStore
+  ;({ useTeamStore: store, listTeamsAtWork } = await import('./team-store.ts'))
   await beginPage()
 })
 beforeEach(() => {
@@ -50,6 +51,7 @@ test('each session has its own team, and the one on screen follows the session',
   emit('two', start('writers'), { type: 'team_task_add', task: task('draft') })
   emit('one', { type: 'team_member_add', member: member('m', 'Ann') })
   expect(shownTeam()).toBe('writers')
+  expect(listTeamsAtWork(store.getState()).map(({ name }) => name)).toEqual(['reviewers'])
 
   store.getState().switchTeamSession('one')
   expect(store.getState().activeTeam).toMatchObject({

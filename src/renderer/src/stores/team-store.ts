@@ -111,12 +111,12 @@ export const useTeamStore = create<TeamState & TeamActions>()(
   ),
 )
 
-/** Whether somebody works for the session, though its own agent may rest. */
-export function hasTeamAtWork({ activeTeam, backgroundTeams }: TeamState, sessionId: string | null): boolean {
-  return [activeTeam, ...backgroundTeams].some(
-    (team) => team?.sessionId === sessionId && team?.members.some(({ status }) => status !== 'stopped'),
-  )
-}
+/** On screen or not. The agent that leads one may rest meanwhile. */
+export const listTeamsAtWork = (state: TeamState): Team[] =>
+  teamsOf(state).filter(({ members }) => members.some(({ status }) => status !== 'stopped'))
+
+export const hasTeamAtWork = (state: TeamState, sessionId: string | null): boolean =>
+  listTeamsAtWork(state).some((team) => team.sessionId === sessionId)
 
 function arrange(teams: Team[], shownSessionId: string | null) {
   const activeTeam = teams.find(({ sessionId }) => sessionId === shownSessionId) ?? teams.at(-1) ?? null

@@ -6,7 +6,7 @@ import type { enUpdates } from '../../locales/en/updates.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { useInstallStore } from '../../stores/skill-install-store.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
-import { useTeamStore } from '../../stores/team-store.ts'
+import { listTeamsAtWork, useTeamStore } from '../../stores/team-store.ts'
 import { useTranslateStore } from '../../stores/translate-store.ts'
 import { useOpenFiles } from '../preview/open-files.ts'
 import { isMemoryEdited } from '../settings/memory/use-memory-file.ts'
@@ -17,7 +17,7 @@ const looks: Record<Exclude<Work, 'typing'>, () => boolean> = {
   agent: () =>
     hasRuns() ||
     Object.values(useAgentStore.getState().activeSubAgents).some(({ isRunning }) => isRunning) ||
-    useTeamStore.getState().activeTeam?.members.some(({ status }) => status === 'working') === true,
+    listTeamsAtWork(useTeamStore.getState()).length > 0,
   job: () => listRunningJobs().length > 0,
   command: () =>
     Object.values(useAgentStore.getState().backgroundProcesses).some(({ status }) => status === 'running'),
