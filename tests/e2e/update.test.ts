@@ -100,6 +100,15 @@ test('a restart waits for what only the window holds, and is called off as it wa
   await page.getByText(`A restart would end or lose: ${held}.`).waitFor()
   await page.getByRole('button', { name: 'When it is done' }).click()
   await page.getByText(`Still waiting for: ${held}.`).waitFor()
+  // With its conversation goes what was made of the message.
+  await page.getByRole('button', { name: 'Conversations', exact: true }).click()
+  await page.getByRole('listitem').getByRole('button', { name: 'Work' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  const undo = page.getByRole('button', { name: 'Undo' })
+  await undo.hover()
+  await page.getByText('Still waiting for: the texts on the translation page.').waitFor()
+  await undo.click()
+  await page.getByText(`Still waiting for: ${held}.`).waitFor()
 
   // The choice outlives a reload.
   await page.reload()

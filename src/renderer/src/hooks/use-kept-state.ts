@@ -11,9 +11,9 @@ const kept = new Map<string, unknown>(
   ),
 )
 
-/** Whether the user is in the middle of anything whose name begins so, on the screen or not. */
-export const isKept = (beginning: string): boolean =>
-  [...kept.keys()].some((name) => name.startsWith(beginning))
+/** The names that begin so of what the user is in the middle of, on the screen or not. */
+export const listKept = (beginning: string): string[] =>
+  [...kept.keys()].filter((name) => name.startsWith(beginning))
 
 /**
  * Like `useState`, for what the user is in the middle of: it is still there when they come back from another conversation

@@ -1,9 +1,12 @@
 /** What an end of the application would cut off or lose, anywhere in this window. */
-import { isKept } from '../../hooks/use-kept-state.ts'
+import { listKept } from '../../hooks/use-kept-state.ts'
 import { hasRuns } from '../../lib/agent/runs.ts'
 import { listRunningJobs } from '../../lib/jobs/run-job.ts'
 import type { enUpdates } from '../../locales/en/updates.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
+import { isFullyLoaded } from '../../stores/chat/session.ts'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
 import { useInstallStore } from '../../stores/skill-install-store.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
 import { listTeamsAtWork, useTeamStore } from '../../stores/team-store.ts'
@@ -35,9 +38,18 @@ const looks: Record<Exclude<Work, 'typing'>, () => boolean> = {
     const { isTranslating, sourceText, translatedText } = useTranslateStore.getState()
     return isTranslating || /\S/.test(sourceText + translatedText)
   },
-  message: () => isKept('edited '),
+  message: () => listKept('edited ').some(isMessageThere),
   file: () => Object.values(useOpenFiles.getState()).some(({ isModified }) => isModified) || isMemoryEdited(),
   dialog: () => document.querySelector('[role=dialog], [role=alertdialog]') !== null,
+}
+
+/** With a message goes what was made of it. */
+function isMessageThere(name: string): boolean {
+  const [, sessionId = '', messageId] = name.split(' ')
+  const session = findSession(useChatStore.getState(), sessionId)
+  return (
+    session !== undefined && (!isFullyLoaded(session) || session.messages.some(({ id }) => id === messageId))
+  )
 }
 
 export const findWork = (): Work[] =>

@@ -36,7 +36,8 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
   const [isLookedAt, setLookedAt] = useState(false)
   const editButton = useRef<HTMLButtonElement>(null)
   const { id, content, createdAt, source } = message
-  const [edited, setEdited] = useKeptState<string | undefined>(`edited ${id}`, undefined)
+  const sessionId = useChatStore((state) => state.activeSessionId)
+  const [edited, setEdited] = useKeptState<string | undefined>(`edited ${sessionId} ${id}`, undefined)
   const text = useMemo(() => extractPlainText(content), [content])
   const isFromChat = source === 'bot'
   const chat = useChatStore((state) => (isFromChat ? state.getActiveSession()?.title : undefined))
