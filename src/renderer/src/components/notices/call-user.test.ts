@@ -53,5 +53,13 @@ test('whoever has left the window hears once of each conversation that waits for
   ask('three', mail)
   await wait()
   expect(shown).toEqual([told('Mail'), told('Plan'), told('Mail')])
+
+  // One of two questions is answered before somebody else asks.
+  const endFourth = ask('four', mail)
+  await wait()
+  endFourth()
+  ask('five', plan)
+  await wait()
+  expect(shown.slice(3)).toEqual([told('Plan')])
   stop()
 })

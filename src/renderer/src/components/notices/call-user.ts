@@ -29,7 +29,7 @@ export function callUser(): () => void {
   const look = () => {
     const waiting = findWaitingSessions()
     known = known.filter((id) => waiting.includes(id))
-    if (waiting.length > known.length) timer ??= setTimeout(tell, TOLD_AFTER_MS)
+    if (waiting.some((id) => !known.includes(id))) timer ??= setTimeout(tell, TOLD_AFTER_MS)
   }
   const stops = [useAgentStore.subscribe(look), useQuestionStore.subscribe(look)]
   return () => {
