@@ -1,5 +1,5 @@
 /** What a command in the background prints, in a file: whoever has started it can read on there. */
-import { createWriteStream } from 'node:fs'
+import { createWriteStream, existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { withoutControls } from '#shared/without-controls.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
@@ -9,16 +9,16 @@ import type { FollowedProcess } from './start-command.ts'
 const LONGEST = 20_000_000
 const BEGUN_ANEW = '[What stood here before is gone: the file had grown too long.]\n'
 
-let folder: Promise<string> | undefined
+let folder: string | undefined
 let count = 0
 
 /** Nothing where the disk has no room: the command runs all the same. */
 export async function nameLog(): Promise<string | undefined> {
-  folder ??= makeTemporaryFolder('zenthari-commands')
   try {
-    return join(await folder, `${++count}.log`)
+    // Some systems remove what nobody has touched there for a few days.
+    if (!folder || !existsSync(folder)) folder = await makeTemporaryFolder('zenthari-commands')
+    return join(folder, `${++count}.log`)
   } catch (error) {
-    folder = undefined
     console.error('[ProcessManager] The output is not kept:', error)
     return undefined
   }

@@ -1,3 +1,5 @@
+import { readFile, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ProcessEvents } from '#shared/services/processes.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
@@ -105,4 +107,16 @@ test('Ctrl+C interrupts a command as it does in a terminal', async () => {
   expect(await app.invoke('ProcessManager.sendInput', press)).toEqual({ success: true })
   expect(await lastOf(id)).toMatchObject({ exitCode: 4 })
   expect(printed(id)).toContain('interrupted')
+})
+
+test('what a command prints is kept, also once the system has cleaned up its temporary folder', async () => {
+  const run = async () => {
+    const request = { command: 'echo kept', metadata: { source: 'bash-tool' } }
+    const { id, log = '' } = await app.invoke('ProcessManager.spawnProcess', request)
+    await lastOf(id)
+    return log
+  }
+  await rm(dirname(await run()), { recursive: true })
+  const log = await run()
+  await expect.poll(() => readFile(log, 'utf8').catch(String), SOON).toBe('kept\n')
 })
