@@ -1,7 +1,8 @@
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
-const ESCAPE_SEQUENCES = /\u001B(?:\[[\d;?]*[ -/]*[@-~]|\][^\u0007\u001B]*(?:\u0007|\u001B\\)|[@-Z\\^_])/g
+const ESCAPE_SEQUENCES =
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
+  /\u001B(?:\[[0-?]*[ -/]*[@-~]|\][^\u0007\u001B]*(?:\u0007|\u001B\\)|[ -/]*[0-Z\\^-~])/g
 /** A progress bar draws itself again and again over the same line. */
-const OVERWRITTEN = /(?<=^|\n)[^\n]*\r(?=[^\n])/g
+const OVERWRITTEN = /(?<=^|\n)[^\n]*\r(?=[^\r\n])/g
 
 /** What a command has printed, as a terminal would leave it on the screen, without its colours. */
 export const withoutControls = (printed: string) =>

@@ -31,7 +31,9 @@ test.each([
   ['colours', '\u001B[32m✓\u001B[0m done', '✓ done'],
   ['a link', '\u001B]8;;http://a\u0007a\u001B]8;;\u0007', 'a'],
   ['a progress bar', ' 10%\r 50%\r100%\nnext', '100%\nnext'],
+  ['the end of a colour, as `tput` writes it', '\u001B[31mred\u001B(B\u001B[m', 'red'],
   ['line ends of Windows', 'a\r\nb', 'a\r\nb'],
+  ['line ends of `wmic`', 'a\r\r\nb', 'a\r\r\nb'],
 ])('%s', (_name, printed, shown) => expect(toPlainText(printed)).toBe(shown))
 
 test.each([
