@@ -117,7 +117,9 @@ const FACTORS = [
   [/\d\s*亿/, 1e8],
   [/\d\s*万/, 1e4],
   [/\d\s*(?:billion|bn|mrd|milliarden?)\b/i, 1e9],
-  [/\d\s*(?:million|mio|mn)\b|\dM\b/i, 1e6],
+  [/\d\s*(?:million|mio|mn)\b/i, 1e6],
+  // "1.8m" alone is a length.
+  [/\dM\b|[€$£]\s*[\d.,]+m\b|\dm\s*[€$£]/, 1e6],
   [/\d\s*(?:thousand|tsd)\b|\dk\b/i, 1e3],
 ]
 
@@ -138,6 +140,8 @@ export function toNumber(value, sign) {
   const plain = found[0].replace(/['’\s]|[.,]+\s*$/g, '')
   const decimal =
     sign ??
+    // No thousands begin with 0.
+    /^0?([.,])\d+$/.exec(plain)?.[1] ??
     /[.,](\d{1,2}|\d{4,})$/.exec(plain)?.[0][0] ??
     (/^[^.,]*[.,][^.,]*$/.test(plain) && !/[.,]\d{3}$/.test(plain) ? /[.,]/.exec(plain)[0] : undefined)
   const digits = plain.replace(/[.,]/g, (sign, place) =>
