@@ -524,12 +524,14 @@ const CASES: Case[] = [
     expected: [['The "Sales"', '7'], ['7']],
   },
   {
-    name: 'no thousands begin with 0, and metres are no millions',
-    files: { 'a.csv': 'size\n0.125 kg\n1.8m\n$1.8m\n1.250 kg\n' },
+    name: 'what people write in short is read as they mean it',
+    files: { 'a.csv': 'size,born\n0.125 kg,5.5.99\n1.8m,5.5.09\n$1.8m,\n1.250 kg,\n' },
     commands: [],
     look: async () =>
-      (await use(['data-analysis/query.mjs', 'SELECT num(size) FROM a', 'a.csv'])).match(/[\d.]+/g),
-    expected: ['0.125', '1.8', '1800000', '1250'],
+      (await use(['data-analysis/query.mjs', 'SELECT num(size), day(born) FROM a', 'a.csv'])).match(
+        /[\d.-]+\d/g,
+      ),
+    expected: ['0.125', '1999-05-05', '1.8', '2009-05-05', '1800000', '1250'],
   },
   {
     name: 'words take each other’s places, and so do the columns of a table in its formulas',

@@ -163,6 +163,7 @@ function toDay(value, order = 'dmy') {
   const [year, month, day] =
     one > 31 ? [one, two, three] : order === 'mdy' ? [three, one, two] : [three, two, one]
   if (month < 1 || month > 12 || day < 1 || day > 31) return null
-  const full = year < 100 ? 2000 + year : year
+  // As spreadsheet programs read it: most who are born in "99" are alive.
+  const full = year < 30 ? 2000 + year : year < 100 ? 1900 + year : year
   return `${full}-${String(month).padStart(2, '0')}-${String(day).padStart(2, '0')}`
 }
