@@ -524,6 +524,20 @@ const CASES: Case[] = [
     expected: [['The "Sales"', '7'], ['7']],
   },
   {
+    name: 'a column of any length is calculated, and soon',
+    files: {
+      'a.json': JSON.stringify({
+        sheets: [
+          { name: 'A', rows: Array.from({ length: 130_000 }, (_, index) => [index, 'x']) },
+          { name: 'B', rows: [['=MAX(A!A:A)', '=MINIFS(A!A:A,A!B:B,"x",A!A:A,">5")']] },
+        ],
+      }),
+    },
+    commands: [['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']],
+    look: () => use(['spreadsheets/read.mjs', 'a.xlsx', '--sheet', 'B']),
+    expected: expect.stringContaining('| 129999 | 6 |'),
+  },
+  {
     name: 'what people write in short is read as they mean it',
     files: { 'a.csv': 'size,born\n0.125 kg,5.5.99\n1.8m,5.5.09\n$1.8m,\n1.250 kg,\n' },
     commands: [],

@@ -92,7 +92,7 @@ async function list(top, folder, wholes, closed) {
     if (entry.name.startsWith('.') || OF_SYSTEM.test(entry.name)) continue
     if (entry.isDirectory() && /\.(?:app|photoslibrary|bundle)$/i.test(entry.name))
       wholes.push(relative(top, path))
-    else if (entry.isDirectory()) files.push(...(await list(top, path, wholes, closed)))
+    else if (entry.isDirectory()) for (const file of await list(top, path, wholes, closed)) files.push(file)
     else if (entry.isFile()) {
       const { size, mtime } = await stat(path)
       files.push({

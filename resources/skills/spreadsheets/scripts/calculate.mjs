@@ -4,11 +4,12 @@
  */
 
 import { Malformed, parseFormula, Unknown } from './formula.mjs'
-import { CellError, compare, FUNCTIONS, toBoolean, toNumber, toText } from './functions.mjs'
+import { CellError, cellsOf, compare, FUNCTIONS, toBoolean, toNumber, toText } from './functions.mjs'
 import { toDay } from './shared/cells.mjs'
 
 const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
 const DEEPEST = 400
+const MOST_RANGES = 30
 
 /**
  * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. Answers what
@@ -55,7 +56,14 @@ export function calculate(sheets) {
 
   const usesChange = (tree, sheet) => {
     if (tree.type !== 'range') return parts(tree).some((node) => usesChange(node, sheet))
-    for (const { cell, name } of cellsIn(tree, sheet)) if (resultOf(cell, name).isChanged) return true
+    const { left, top, right, bottom } = tree
+    const key = [left, top, right, bottom, (tree.sheet ?? sheet).toLowerCase()].join()
+    if (!changed.has(key)) changed.set(key, hasChanged(tree, sheet))
+    return changed.get(key)
+  }
+  const changed = new Map()
+  const hasChanged = (range, sheet) => {
+    for (const { cell, name } of cellsIn(range, sheet)) if (resultOf(cell, name).isChanged) return true
     return false
   }
 
@@ -98,8 +106,14 @@ export function calculate(sheets) {
     }
   }
 
+  /** A column of thousands of lookups reads the same cells each time. */
+  const ranges = new Map()
+
   function readRange(range, own) {
     const { name, rows, left, right, top, bottom } = limit(range, own)
+    const key = [left, top, right, bottom, name].join()
+    const known = ranges.get(key)
+    if (known) return known
     const values = []
     for (let row = top; row <= bottom; row += 1) {
       const line = []
@@ -110,12 +124,18 @@ export function calculate(sheets) {
       }
       values.push(line)
     }
+    if (top < bottom) ranges.set(key, values)
+    // Others grow with each row, and would take the square of its room.
+    if (ranges.size > MOST_RANGES) ranges.delete(ranges.keys().next().value)
     return values
   }
 
+  const sound = new WeakSet()
   const checked = (value) => {
-    const found = Array.isArray(value) ? value.flat().find((each) => each?.error) : value
+    if (sound.has(value)) return value
+    const found = Array.isArray(value) ? cellsOf(value).find((each) => each?.error) : value
     if (found?.error) throw new CellError(found.error)
+    if (Array.isArray(value)) sound.add(value)
     return value
   }
   const single = (value) => {

@@ -37,7 +37,12 @@ export function compare(one, other) {
 }
 
 const isRange = Array.isArray
-const cellsOf = (argument) => (isRange(argument) ? argument.flat() : [argument])
+const flat = new WeakMap()
+export function cellsOf(argument) {
+  if (!isRange(argument)) return [argument]
+  if (!flat.has(argument)) flat.set(argument, argument.flat())
+  return flat.get(argument)
+}
 const one = (argument) => (isRange(argument) ? (argument[0]?.[0] ?? null) : argument)
 const number = (argument, otherwise) => (argument === undefined ? otherwise : toNumber(one(argument)))
 const text = (argument) => toText(one(argument))
@@ -48,6 +53,9 @@ const numbers = (args) =>
   )
 const sum = (values) => values.reduce((total, value) => total + value, 0)
 const average = (values) => (values.length ? sum(values) / values.length : fail('#DIV/0!'))
+/** A column has more cells than a call takes arguments. */
+const smallest = (values) => values.reduce((least, value) => Math.min(least, value), values[0] ?? 0)
+const largest = (values) => values.reduce((most, value) => Math.max(most, value), values[0] ?? 0)
 const sorted = (values) => values.toSorted((left, right) => left - right)
 
 const round = (value, digits, way) => {
@@ -105,12 +113,21 @@ function matching(pairs) {
   for (let index = 0; index < pairs.length; index += 2) {
     ranges.push({ values: cellsOf(pairs[index]), fits: createTest(one(pairs[index + 1])) })
   }
-  return ranges[0].values.flatMap((_, place) =>
-    ranges.every(({ values, fits }) => fits(values[place] ?? null)) ? [place] : [],
-  )
+  const places = []
+  for (let place = 0; place < ranges[0].values.length; place += 1) {
+    if (ranges.every(({ values, fits }) => fits(values[place] ?? null))) places.push(place)
+  }
+  return places
 }
-const picked = (range, places) =>
-  places.map((place) => cellsOf(range)[place]).filter((value) => typeof value === 'number')
+/** Programs make the second one as large as the first, with cells that are not known here. */
+const alike = (values, range) => {
+  if (cellsOf(values).length !== cellsOf(range).length) throw new Unknown('SUMIF')
+  return values
+}
+const picked = (range, places) => {
+  const cells = cellsOf(range)
+  return places.map((place) => cells[place]).filter((value) => typeof value === 'number')
+}
 
 function findPlace(wanted, values, mode) {
   if (mode === 0) {
@@ -124,6 +141,15 @@ function findPlace(wanted, values, mode) {
   const fits = (value) =>
     value !== null && rank(value) === rank(wanted) && Math.sign(compare(value, wanted)) !== mode
   return values.findLastIndex(fits)
+}
+const firsts = new WeakMap()
+function firstOf(rows) {
+  if (!firsts.has(rows))
+    firsts.set(
+      rows,
+      rows.map((each) => each[0] ?? null),
+    )
+  return firsts.get(rows)
 }
 const need = (place) => (place < 0 ? fail('#N/A') : place)
 
@@ -157,8 +183,8 @@ export const FUNCTIONS = {
   COUNT: (...args) => numbers(args).length,
   COUNTA: (...args) => args.flatMap(cellsOf).filter((value) => value !== null).length,
   COUNTBLANK: (range) => cellsOf(range).filter((value) => value === null || value === '').length,
-  MIN: (...args) => Math.min(...(numbers(args).length ? numbers(args) : [0])),
-  MAX: (...args) => Math.max(...(numbers(args).length ? numbers(args) : [0])),
+  MIN: (...args) => smallest(numbers(args)),
+  MAX: (...args) => largest(numbers(args)),
   PRODUCT: (...args) => numbers(args).reduce((total, value) => total * value, 1),
   MEDIAN: (...args) => {
     const values = sorted(numbers(args))
@@ -199,16 +225,15 @@ export const FUNCTIONS = {
   NOT: (value) => !toBoolean(one(value)),
   TRUE: () => true,
   FALSE: () => false,
-  SUMIF: (range, wanted, values = range) => sum(picked(values, matching([range, wanted]))),
+  SUMIF: (range, wanted, values = range) => sum(picked(alike(values, range), matching([range, wanted]))),
   COUNTIF: (range, wanted) => matching([range, wanted]).length,
-  AVERAGEIF: (range, wanted, values = range) => average(picked(values, matching([range, wanted]))),
+  AVERAGEIF: (range, wanted, values = range) =>
+    average(picked(alike(values, range), matching([range, wanted]))),
   SUMIFS: (values, ...pairs) => sum(picked(values, matching(pairs))),
   COUNTIFS: (...pairs) => matching(pairs).length,
   AVERAGEIFS: (values, ...pairs) => average(picked(values, matching(pairs))),
-  MINIFS: (values, ...pairs) =>
-    Math.min(...(picked(values, matching(pairs)).length ? picked(values, matching(pairs)) : [0])),
-  MAXIFS: (values, ...pairs) =>
-    Math.max(...(picked(values, matching(pairs)).length ? picked(values, matching(pairs)) : [0])),
+  MINIFS: (values, ...pairs) => smallest(picked(values, matching(pairs))),
+  MAXIFS: (values, ...pairs) => largest(picked(values, matching(pairs))),
   SUMPRODUCT: (...ranges) => {
     const lists = ranges.map(cellsOf)
     if (lists.some((list) => list.length !== lists[0].length)) fail('#VALUE!')
@@ -224,18 +249,9 @@ export const FUNCTIONS = {
     return FUNCTIONS[name](...ranges)
   },
   VLOOKUP: (wanted, table, column, isNear) => {
-    const rows = cellsOf([table].flat(1)).length ? table : fail('#N/A')
+    const rows = isRange(table) ? table : [[table]]
     const mode = isNear === undefined || toBoolean(one(isNear)) ? 1 : 0
-    const row =
-      rows[
-        need(
-          findPlace(
-            one(wanted),
-            rows.map((each) => each[0] ?? null),
-            mode,
-          ),
-        )
-      ]
+    const row = rows[need(findPlace(one(wanted), firstOf(rows), mode))]
     return number(column) > row.length ? fail('#REF!') : (row[number(column) - 1] ?? null)
   },
   HLOOKUP: (wanted, table, line, isNear) => {
