@@ -538,6 +538,16 @@ const CASES: Case[] = [
     expected: expect.stringContaining('| 129999 | 6 |'),
   },
   {
+    name: 'sums of cents are compared as in every spreadsheet',
+    files: {
+      'a.json':
+        '{ "sheets": [{ "name": "A", "rows": [["=IF(0.1+0.2=0.3,\\"equal\\",\\"not\\")", "=0.3-0.1-0.2"]] }] }',
+    },
+    commands: [['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']],
+    look: () => use(['spreadsheets/read.mjs', 'a.xlsx']),
+    expected: expect.stringContaining('| equal | 0 |'),
+  },
+  {
     name: 'what people write in short is read as they mean it',
     files: { 'a.csv': 'size,born\n0.125 kg,5.5.99\n1.8m,5.5.09\n$1.8m,\n1.250 kg,\n' },
     commands: [],

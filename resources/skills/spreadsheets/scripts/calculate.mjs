@@ -216,14 +216,20 @@ function measure(rows) {
 
 const hasChange = (rows) => rows.values().some((cells) => cells.values().some(({ isChanged }) => isChanged))
 
+/** What only the last digits leave over, as of 0.3 - 0.1 - 0.2, is nothing in a spreadsheet. */
+function add(one, other) {
+  const sum = one + other
+  return Math.abs(sum) < Math.abs(one) * 2 ** -48 ? 0 : sum
+}
+
 function operate(sign, left, right) {
   switch (sign) {
     case '&':
       return toText(left) + toText(right)
     case '+':
-      return toNumber(left) + toNumber(right)
+      return add(toNumber(left), toNumber(right))
     case '-':
-      return toNumber(left) - toNumber(right)
+      return add(toNumber(left), -toNumber(right))
     case '*':
       return toNumber(left) * toNumber(right)
     case '^':

@@ -31,10 +31,14 @@ export function compare(one, other) {
   const empty = (value, beside) => value ?? { string: '', boolean: false }[typeof beside] ?? 0
   const [left, right] = [empty(one, other), empty(other, one)]
   if (rank(left) !== rank(right)) return rank(left) - rank(right)
-  if (typeof left !== 'string') return left - right
+  // By the 15 digits that spreadsheets look at: 0.1 + 0.2 is 0.3 there.
+  if (typeof left !== 'string') return Number(left).toPrecision(15) - Number(right).toPrecision(15)
   const [first, second] = [left.toLowerCase(), right.toLowerCase()]
-  return first === second ? 0 : first < second ? -1 : 1
+  return first === second ? 0 : inOrder(first, second)
 }
+
+/** "Ä" stands before "b". */
+const { compare: inOrder } = new Intl.Collator('en')
 
 const isRange = Array.isArray
 const flat = new WeakMap()
