@@ -100,27 +100,33 @@ export async function readJson(path) {
   }
 }
 
-/** Files from other programs also come in UTF-16, and in the old encodings of Windows. */
-export async function readText(path) {
-  const bytes = await readFile(path)
+export const readText = async (path) => decodeText(await readFile(path))
+
+/** What other programs have written also comes in UTF-16, and in the old encodings of Windows. */
+export function decodeText(bytes) {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes)
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    return decodeOld(bytes)
+    return new TextDecoder(isChinese(bytes) ? 'gb18030' : 'windows-1252').decode(bytes)
   }
 }
 
-function decodeOld(bytes) {
-  try {
-    const text = new TextDecoder('gb18030', { fatal: true }).decode(bytes)
-    // Western texts are valid here, too, but then give a few odd signs among Latin ones.
-    const chinese = text.match(/[\u4e00-\u9fff]/g)?.length ?? 0
-    const latin = text.match(/[a-z]/gi)?.length ?? 0
-    if (chinese * 4 > latin) return text
-  } catch {
-    // Not Chinese.
+/**
+ * Chinese texts from before Unicode have two bytes for each sign. So may what follows an umlaut, but then hardly any pair is
+ * one of the usual signs.
+ */
+function isChinese(bytes) {
+  let [usual, rare] = [0, 0]
+  for (let at = 0; at < bytes.length; at += 1) {
+    const first = bytes[at]
+    if (first < 0x80) continue
+    at += 1
+    const second = bytes[at] ?? 0
+    if (first === 0x80 || first === 0xff || second < 0x40 || second === 0x7f || second === 0xff) return false
+    if (first > 0xa0 && first < 0xd8 && second > 0xa0) usual += 1
+    else rare += 1
   }
-  return new TextDecoder('windows-1252').decode(bytes)
+  return usual > rare
 }

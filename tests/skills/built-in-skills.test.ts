@@ -16,6 +16,7 @@ import { putFolderAside, removeAside } from '#main/skills/put-aside.ts'
 import { scan } from '#main/skills/scan.ts'
 import { builtInSkills } from '#renderer/locales/en/layout/built-in-skills.ts'
 import { builtInSkills as inChinese } from '#renderer/locales/zh/layout/built-in-skills.ts'
+import { encodeText } from '#shared/encode-text.ts'
 import { makeWorkbook } from '#tests/support/workbook.ts'
 
 const names = await readdir('resources/skills')
@@ -81,6 +82,8 @@ const FORM = `%PDF-1.4
 endstream endobj
 trailer <</Root 1 0 R>>
 `
+
+const inChinese1995 = (text: string) => Buffer.from(encodeText(text, 'gb18030') ?? [])
 
 /** 244 bytes, of the 255 that systems take. */
 const LONG = '关于印发'.repeat(20)
@@ -651,6 +654,25 @@ const CASES: Case[] = [
       'Subject: Re: Angebot\n\nDanke\n',
       'Subject: 发票\n\n\n',
       ['_März.txt'],
+    ],
+  },
+  {
+    name: 'letters from before Unicode are read, also a few among many English ones',
+    files: {
+      'a.csv': inChinese1995('Order number,Remark\nORDER-1,加急\nORDER-2,as usual\n'),
+      'a.eml': inChinese1995('Subject: 报价单\nFrom: Li Wei <li@example.com>\n\n您好'),
+      'b.eml': Buffer.from('Subject: Größe\n\nMaß', 'latin1'),
+    },
+    commands: [],
+    look: async () => [
+      await use(['data-analysis/query.mjs', 'SELECT remark FROM a LIMIT 1', 'a.csv']),
+      await use(['mail-files/read.mjs', 'a.eml']),
+      await use(['mail-files/read.mjs', 'b.eml']),
+    ],
+    expected: [
+      expect.stringContaining('| 加急 |'),
+      'Subject: 报价单\nFrom: Li Wei <li@example.com>\n\n您好\n',
+      'Subject: Größe\n\nMaß\n',
     ],
   },
   {

@@ -1,4 +1,6 @@
 /** Reads a mail as mail programs save it (.eml). */
+import { decodeText as guessText } from './shared/command-line.mjs'
+
 const BLANK_LINE = /\r?\n\r?\n/
 
 /** Answers `{ subject, from, to, cc, date, text, attachments: [{ name, bytes }] }`. */
@@ -29,8 +31,8 @@ function readPart(bytes) {
   const end = BLANK_LINE.exec(text)
   const headEnd = end ? end.index : text.length
   const headers = new Map()
-  const lines = bytes
-    .toString('utf8', 0, headEnd)
+  // Some programs write other letters than English ones as they are.
+  const lines = guessText(bytes.subarray(0, headEnd))
     .replace(/\r?\n[ \t]+/g, ' ')
     .split(/\r?\n/)
   for (const line of lines) {
@@ -124,9 +126,11 @@ const decodeQuoted = (text) =>
     'latin1',
   )
 
-export function decodeText(bytes, charset = 'utf-8') {
+export function decodeText(bytes, charset) {
+  // Many a program that names only these has written others.
+  if (!charset || /^us-ascii$/i.test(charset)) return guessText(bytes)
   try {
-    return new TextDecoder(charset.replace(/^(?:gb2312|gbk)$/i, 'gb18030') || 'utf-8').decode(bytes)
+    return new TextDecoder(charset.replace(/^(?:gb2312|gbk)$/i, 'gb18030')).decode(bytes)
   } catch {
     // A name that nobody knows.
     return new TextDecoder('windows-1252').decode(bytes)
@@ -151,28 +155,23 @@ export function decodeWords(text) {
     })
 }
 
+/** The signs of HTML that have names, from 160 on in their order. */
+const LATIN =
+  'nbsp iexcl cent pound curren yen brvbar sect uml copy ordf laquo not shy reg macr deg plusmn sup2 sup3 acute micro para middot cedil sup1 ordm raquo frac14 frac12 frac34 iquest Agrave Aacute Acirc Atilde Auml Aring AElig Ccedil Egrave Eacute Ecirc Euml Igrave Iacute Icirc Iuml ETH Ntilde Ograve Oacute Ocirc Otilde Ouml times Oslash Ugrave Uacute Ucirc Uuml Yacute THORN szlig agrave aacute acirc atilde auml aring aelig ccedil egrave eacute ecirc euml igrave iacute icirc iuml eth ntilde ograve oacute ocirc otilde ouml divide oslash ugrave uacute ucirc uuml yacute thorn yuml'
 const SIGNS = {
-  amp: '&',
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  apos: "'",
-  nbsp: ' ',
-  euro: '€',
-  ndash: '–',
-  mdash: '—',
-  hellip: '…',
-  auml: 'ä',
-  ouml: 'ö',
-  uuml: 'ü',
-  Auml: 'Ä',
-  Ouml: 'Ö',
-  Uuml: 'Ü',
-  szlig: 'ß',
-  rsquo: '’',
-  lsquo: '‘',
-  ldquo: '“',
-  rdquo: '”',
+  ...Object.fromEntries(LATIN.split(' ').map((name, index) => [name, String.fromCharCode(160 + index)])),
+  ...{ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ', euro: '€', trade: '™', bull: '•' },
+  ...{
+    ndash: '–',
+    mdash: '—',
+    hellip: '…',
+    rsquo: '’',
+    lsquo: '‘',
+    sbquo: '‚',
+    ldquo: '“',
+    rdquo: '”',
+    bdquo: '„',
+  },
 }
 
 export function toText(html) {
