@@ -1,5 +1,5 @@
 /** What every script here shares: its arguments, errors in a sentence, and files that nothing replaces unasked. */
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -19,10 +19,25 @@ export async function run(usage, { names = [], options = {} }, work) {
     if (values.help) return console.log(usage)
     const missing = names.slice(positionals.length)
     if (missing.length) throw new Refusal(`${missing.join(' and ')} is missing.\n${usage}`)
-    await work(values, positionals)
+    await work(values, positionals.map(asStored))
   } catch (error) {
     console.error(`Error: ${explain(error)}`)
     process.exitCode = 1
+  }
+}
+
+/**
+ * A name with an "ü" may be stored with the "u" and its points as two signs, as Macs write it, and nobody types it so. What is
+ * there under neither name stays as it was given.
+ */
+export function asStored(path) {
+  if (existsSync(path) || path.normalize('NFD') === path.normalize('NFC')) return path
+  const [folder, name] = [asStored(dirname(path)), basename(path)]
+  try {
+    const found = readdirSync(folder).find((each) => each.normalize() === name.normalize())
+    return found === undefined ? path : join(folder, found)
+  } catch {
+    return path
   }
 }
 

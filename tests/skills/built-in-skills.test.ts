@@ -615,6 +615,19 @@ const CASES: Case[] = [
     expected: [[`${LONG}.docx`], [expect.stringMatching(/^关于印发.*\.txt$/)]],
   },
   {
+    name: 'a file that a Mac has named is found by the name that everybody types',
+    files: {
+      ['Übersicht.csv'.normalize('NFD')]: 'a\n1\n',
+      'plan.json': JSON.stringify({ ['Übersicht.csv'.normalize('NFC')]: 'Neu/a.csv' }),
+    },
+    commands: [
+      ['data-analysis/describe.mjs', 'Übersicht.csv'.normalize('NFC')],
+      ['organize-files/move.mjs', '.', 'plan.json'],
+    ],
+    look: () => text('Neu/a.csv'),
+    expected: 'a\n1\n',
+  },
+  {
     name: 'a mailbox is read mail by mail, however large it is',
     files: {
       'all.mbox': [1, 2, 3]

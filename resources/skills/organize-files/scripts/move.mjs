@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
-import { besides, Refusal, readJson, run, writeResult } from './shared/command-line.mjs'
+import { asStored, besides, Refusal, readJson, run, writeResult } from './shared/command-line.mjs'
 
 const USAGE = `Usage: node move.mjs FOLDER PLAN.json     PLAN.json: { "old name.pdf": "Bills/2026/new name.pdf", … }, both within FOLDER; it is deleted afterwards
        node move.mjs FOLDER UNDO.json     takes it back, with the file that the first run has written`
@@ -10,13 +10,13 @@ const USAGE = `Usage: node move.mjs FOLDER PLAN.json     PLAN.json: { "old name.
 run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
   const folder = resolve(place)
   const listed = resolve(list)
-  const plan = await readJson(listed)
+  const plan = Object.entries(await readJson(listed)).map(([from, to]) => [findName(folder, from), to])
   // What this skill has written into the folder is no part of it. Whoever takes all back wants it as it was before.
   const isBack = UNDO.test(basename(listed))
   const isThere = (path) => existsSync(resolve(folder, path))
   // A run that was stopped half-way has left the others where they were.
   const isLeft = ([from, to]) => isBack && !isThere(from) && isThere(to)
-  const moves = Object.entries(plan).filter((move) => move[0] !== move[1] && !isLeft(move))
+  const moves = plan.filter((move) => move[0] !== move[1] && !isLeft(move))
   const problems = check(folder, moves)
   if (problems.length) throw new Refusal(`Nothing was moved.\n${problems.slice(0, 30).join('\n')}`)
   if (!moves.length) throw new Refusal('The plan moves nothing.')
@@ -58,6 +58,9 @@ run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
 })
 
 const UNDO = /^Undo \d{4}-\d\d-\d\d .*\.json$/
+
+const findName = (folder, from) =>
+  isAbsolute(from) ? from : relative(folder, asStored(resolve(folder, from)))
 
 function findFree(name) {
   let path = `${name}.json`
