@@ -121,7 +121,7 @@ test('a search shows what it finds from the beginning', async () => {
   await page.setViewportSize({ width: 1280, height: 800 })
 })
 
-test('a conversation that was found by its words opens where they stand, and else at its end', async () => {
+test('a conversation opens at its end, and where the words stand by which it was found, however far that is', async () => {
   const isSeen = (text: string) =>
     page
       .getByRole('region', { name: 'messages' })
@@ -130,15 +130,30 @@ test('a conversation that was found by its words opens where they stand, and els
         const top = found?.getBoundingClientRect().top ?? 0
         return top > 0 && top < innerHeight / 2
       })
-  const field = page.getByRole('textbox', { name: 'Filter conversations...' })
-  await field.fill('LANTERN')
-  await row('Lighthouse').click()
-  await expect.poll(() => isSeen('lantern')).toBe(true)
-  await field.press('Escape')
-  await row('Anchor').click()
   await row('Lighthouse').click()
   await page.getByText('Depth 200').waitFor()
   expect(await isSeen('lantern')).toBe(false)
+  const field = page.getByRole('textbox', { name: 'Filter conversations...' })
+  await field.fill('LANTERN')
+  await list().getByText('lantern').waitFor()
+  await row('Lighthouse').click()
+  await expect.poll(() => isSeen('lantern')).toBe(true)
+  await field.press('Escape')
+  // Whoever comes back goes on reading there, and may go on to the end, which is far.
+  await row('Anchor').click()
+  await row('Lighthouse').click()
+  await expect.poll(() => isSeen('lantern')).toBe(true)
+  expect(await page.getByText('Depth 200').count()).toBe(0)
+  const later = page.getByRole('button', { name: 'Load later messages' })
+  await page.getByRole('region', { name: 'messages' }).press('End')
+  await later.hover()
+  const findLast = () => page.getByText('Depth 39', { exact: true }).boundingBox()
+  const last = await findLast()
+  await later.click()
+  await page.getByText('Depth 115').waitFor()
+  expect(await findLast()).toEqual(last)
+  await page.getByRole('button', { name: 'Scroll to bottom' }).click()
+  await page.getByText('Depth 200').waitFor()
 
   await row('Anchor').click()
   await page.keyboard.press('Control+k')

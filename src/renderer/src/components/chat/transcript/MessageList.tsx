@@ -1,5 +1,5 @@
 import { ArrowDown, RefreshCw } from 'lucide-react'
-import { useEffect, useMemo } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { isReplaced } from '../../../base/api/context.ts'
 import { blocksOf } from '../../../base/api/messages.ts'
@@ -18,10 +18,12 @@ import { useFollowing } from './use-following.ts'
 import { useKeepPlace, useLeftPlace } from './use-left-place.ts'
 import { useSearchedMessage, useShownPlace } from './use-searched-message.ts'
 import { useVisibleEnd } from './use-visible-end.ts'
+import { useVisit, type Visit } from './use-visit.ts'
 
 /** The conversation on screen. Give it the session's id as its key, so that each one begins at its own end. */
 export function MessageList({ sessionId }: { sessionId: string | null }) {
   const { t } = useTranslation('controls')
+  const [visit, goToEnd] = useVisit(sessionId)
   const messageCount = useChatStore((state) => state.getSessionMessages(sessionId ?? '').length)
   const isLoading = useChatStore(({ sessions }) => {
     const session = sessions.find(({ id }) => id === sessionId)
@@ -36,15 +38,20 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
     )
   }
   if (!sessionId || !messageCount) return <EmptyConversation />
-  return <Messages sessionId={sessionId} />
+  return <Messages key={visit.number} sessionId={sessionId} visit={visit} onGoToEnd={goToEnd} />
 }
 
-function Messages({ sessionId }: { sessionId: string }) {
+interface MessagesProps {
+  sessionId: string
+  visit: Visit
+  onGoToEnd(): void
+}
+
+function Messages({ sessionId, visit, onGoToEnd }: MessagesProps) {
   const { t } = useTranslation(['chat', 'common'])
   const { retryLastMessage } = useChatActions()
   const messages = useChatStore((state) => state.getSessionMessages(sessionId))
   const streamingMessageId = useChatStore((state) => state.streamingMessageId)
-  const { list, isFollowing, followsEnd, follow, showPlace, ...handlers } = useFollowing()
 
   const last = messages.at(-1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a text that grows makes a new list with the same messages
@@ -53,22 +60,29 @@ function Messages({ sessionId }: { sessionId: string }) {
     // The results of a round come one by one into the message at the end.
     [messages.length, messages[0]?.id, last?.role === 'user' ? last : last?.id, streamingMessageId],
   )
-  const searched = useSearchedMessage(sessionId, messages, items)
-  const left = useLeftPlace(sessionId, messages, items)
-  const { drawnCount, hiddenMessageCount, showEarlier } = useVisibleEnd(
+  const searched = useSearchedMessage(visit.words, messages, items)
+  const lastPlace = useLeftPlace(sessionId, messages, items)
+  const left = searched || visit.isAtEnd ? undefined : lastPlace
+  const list = useRef<HTMLElement>(null)
+  const { firstDrawn, end, hiddenMessageCount, showEarlier, laterMessageCount, showLater } = useVisibleEnd(
     messages,
     items.length,
     list,
-    searched?.countToEnd ?? left?.countToEnd,
+    searched?.index ?? left?.index,
   )
-  useKeepPlace(sessionId, searched ? undefined : left, drawnCount, { list, followsEnd, showPlace })
-  useShownPlace(searched, list, drawnCount, showPlace)
+  const isCut = laterMessageCount > 0
+  const { isFollowing, followsEnd, follow, showPlace, ...handlers } = useFollowing(list, isCut)
+  useKeepPlace(sessionId, left, firstDrawn, list, { followsEnd, showPlace })
+  useShownPlace(searched, list, firstDrawn, showPlace)
+  const goToEnd = isCut ? onGoToEnd : follow
 
+  const [seenBefore] = useState(streamingMessageId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer leads to the end
   useEffect(() => {
+    if (!streamingMessageId || streamingMessageId === seenBefore) return
     const question = messages.findLast((message) => message.role === 'user' && !isToolResults(message))
     // Whoever sends a message wants to see it; one that has waited in a queue leaves its reader where they are.
-    if (streamingMessageId && !question?.source) follow()
+    if (!question?.source) goToEnd()
   }, [streamingMessageId])
 
   const isForChat = messages.findLast(isQuestion)?.source === 'bot'
@@ -94,7 +108,7 @@ function Messages({ sessionId }: { sessionId: string }) {
           )}
           <FollowsEndContext value={followsEnd}>
             <ol>
-              {items.slice(-drawnCount).map((item) => {
+              {items.slice(firstDrawn, end).map((item) => {
                 const { messageIndex, isLastUserMessage, toolResults } = item
                 const message = messages[messageIndex]
                 if (!message || message.role === 'system') return null
@@ -117,7 +131,12 @@ function Messages({ sessionId }: { sessionId: string }) {
             </ol>
           </FollowsEndContext>
           <footer>
-            {!streamingMessageId && hasAssistantMessages && mayAnswerAgain && (
+            {isCut && (
+              <Button variant="ghost" size="sm" icon={<ArrowDown aria-hidden />} onClick={showLater}>
+                {withNote(t('messageList.loadLaterMessages'), String(laterMessageCount))}
+              </Button>
+            )}
+            {!isCut && !streamingMessageId && hasAssistantMessages && mayAnswerAgain && (
               <Button
                 variant="ghost"
                 size="sm"
@@ -136,7 +155,7 @@ function Messages({ sessionId }: { sessionId: string }) {
           className="transcript-to-end"
           label={t('messageList.scrollToBottom')}
           icon={<ArrowDown />}
-          onClick={follow}
+          onClick={goToEnd}
         />
       )}
       <p role="status" className="sr-only">

@@ -22,8 +22,6 @@ const TURNING_MS = 500
 const KEYS_BACK = ['PageUp', 'Home', 'ArrowUp']
 
 export interface Following {
-  /** For the element that scrolls; the one thing within it is the column. */
-  list: RefObject<HTMLElement | null>
   isFollowing: boolean
   /** The same, for those who ask at a certain moment and need not be drawn again. */
   followsEnd(): boolean
@@ -36,8 +34,12 @@ export interface Following {
   onKeyDown(event: KeyboardEvent): void
 }
 
-export function useFollowing(): Following {
-  const list = useRef<HTMLElement>(null)
+/**
+ * For the element that scrolls; the one thing within it is the column. `isCut` when the list ends before the conversation
+ * does: its end is none to follow.
+ */
+export function useFollowing(list: RefObject<HTMLElement | null>, isCut: boolean): Following {
+  const endsEarly = useRef(isCut)
   const follows = useRef(true)
   const last = useRef({ top: 0, height: 0, width: 0 })
   const turnedBackAt = useRef(Number.NEGATIVE_INFINITY)
@@ -47,8 +49,8 @@ export function useFollowing(): Following {
   const followsEnd = useCallback(() => follows.current, [])
 
   const setFollows = (next: boolean) => {
-    follows.current = next
-    setIsFollowing(next)
+    follows.current = next && !endsEarly.current
+    setIsFollowing(follows.current)
   }
   const readPosition = () => {
     if (!list.current) return
@@ -87,6 +89,10 @@ export function useFollowing(): Following {
     setFollows(scrollHeight - scrollTop - clientHeight < AT_END)
   }
 
+  useLayoutEffect(() => {
+    endsEarly.current = isCut
+  }, [isCut])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads refs only
   useLayoutEffect(showEnd, [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: these read refs only
@@ -119,7 +125,6 @@ export function useFollowing(): Following {
   }, [])
 
   return {
-    list,
     isFollowing,
     followsEnd,
     follow,

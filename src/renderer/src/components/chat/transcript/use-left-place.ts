@@ -16,8 +16,8 @@ const places = new Map<string, Place>()
 const SETTLING_MS = 2000
 
 export interface LeftPlace extends Place {
-  /** The message and all behind it. */
-  countToEnd: number
+  /** The place of the message among them. */
+  index: number
 }
 
 export function useLeftPlace(
@@ -28,7 +28,7 @@ export function useLeftPlace(
   const [left] = useState(() => {
     const place = places.get(sessionId)
     const index = items.findIndex(({ messageIndex }) => messages[messageIndex]?.id === place?.messageId)
-    return place && index >= 0 ? { ...place, countToEnd: items.length - index } : undefined
+    return place && index >= 0 ? { ...place, index } : undefined
   })
   return left
 }
@@ -36,10 +36,11 @@ export function useLeftPlace(
 export function useKeepPlace(
   sessionId: string,
   left: LeftPlace | undefined,
-  drawnCount: number,
-  { list, followsEnd, showPlace }: Pick<Following, 'list' | 'followsEnd' | 'showPlace'>,
+  firstDrawn: number,
+  list: RefObject<HTMLElement | null>,
+  { followsEnd, showPlace }: Pick<Following, 'followsEnd' | 'showPlace'>,
 ): void {
-  const isDrawn = left !== undefined && drawnCount >= left.countToEnd
+  const isDrawn = left !== undefined && firstDrawn <= left.index
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it is there
   useLayoutEffect(() => {
     const item = isDrawn && findItems(list).find(({ dataset }) => dataset.message === left.messageId)

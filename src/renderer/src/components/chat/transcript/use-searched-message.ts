@@ -1,7 +1,6 @@
 /** Leads to the words by which the conversation was found, as soon as their message is drawn, and marks them. */
-import { type RefObject, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { type RefObject, useLayoutEffect, useState } from 'react'
 import { textsOf, type UnifiedMessage } from '../../../base/api/messages.ts'
-import { useSearchedPlace } from '../../session-list/searched-place.ts'
 import type { RenderableMessage } from './renderable-messages.ts'
 
 const MARK = 'searched'
@@ -9,42 +8,34 @@ const MARK = 'searched'
 export interface SearchedMessage {
   words: string
   item: RenderableMessage
-  /** It and all behind it. */
-  countToEnd: number
+  /** Its place among them. */
+  index: number
 }
 
 export function useSearchedMessage(
-  sessionId: string,
+  searched: string | undefined,
   messages: UnifiedMessage[],
   items: RenderableMessage[],
 ): SearchedMessage | undefined {
-  const asked = useSearchedPlace((state) => (state.place?.sessionId === sessionId ? state.place : undefined))
-  const [place, setPlace] = useState(asked)
-  useEffect(() => {
-    if (!asked) return
-    setPlace(asked)
-    // Whoever comes back later goes on at the end.
-    useSearchedPlace.setState({ place: undefined })
-  }, [asked])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes later was not searched
-  return useMemo(() => {
-    if (!place) return undefined
-    const words = place.words.toLowerCase()
+  const [found] = useState(() => {
+    const words = searched?.toLowerCase()
+    if (!words) return undefined
     const index = items.findIndex(({ messageIndex }) =>
       textsOf(messages[messageIndex]?.content ?? '').some((text) => text.toLowerCase().includes(words)),
     )
     const item = items[index]
-    return item && { words, item, countToEnd: items.length - index }
-  }, [place])
+    return item && { words, item, index }
+  })
+  return found
 }
 
 export function useShownPlace(
   searched: SearchedMessage | undefined,
   list: RefObject<HTMLElement | null>,
-  drawnCount: number,
+  firstDrawn: number,
   showPlace: (top: number) => void,
 ): void {
-  const isDrawn = searched !== undefined && drawnCount >= searched.countToEnd
+  const isDrawn = searched !== undefined && firstDrawn <= searched.index
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it is there
   useLayoutEffect(() => {
     const item = list.current?.querySelector('[data-searched]')

@@ -1,6 +1,6 @@
 /**
  * How much of a long conversation is drawn: its end at once, some more as soon as there is time, the rest when it is
- * asked for.
+ * asked for. Whoever wants to see a message far from the end gets those around it: all up to the end would take minutes.
  */
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { textsOf, type UnifiedMessage } from '../../../base/api/messages.ts'
@@ -13,6 +13,8 @@ const DRAWN_STEP = 3
 
 const INITIAL_VISIBLE_MESSAGE_COUNT = 120
 const LOAD_MORE_MESSAGE_STEP = 80
+/** Behind the wanted one. */
+const SHOWN_BEHIND = 20
 
 /** How many of the last messages whoever has clicked waits for. */
 function countFirst(messages: UnifiedMessage[]): number {
@@ -24,24 +26,36 @@ export function useVisibleEnd(
   messages: UnifiedMessage[],
   count: number,
   list: RefObject<HTMLElement | null>,
-  /** So many are wanted by whoever searched for something. */
-  wantedCount = 0,
+  /** The place of the message that somebody has searched for, or has left. */
+  wanted = count,
 ) {
+  const [start] = useState(wanted)
+  const isFar = count - start > INITIAL_VISIBLE_MESSAGE_COUNT
+  const [cutAt, setCutAt] = useState(isFar ? start + SHOWN_BEHIND : undefined)
+  const end = Math.min(cutAt ?? count, count)
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
-  const hiddenMessageCount = Math.max(0, count - Math.max(visibleCount, wantedCount))
+  const hiddenMessageCount = Math.max(0, Math.min(end - visibleCount, start))
   // Counted from the beginning: a message that comes in at the end must not take an earlier one away until the page
   // has time for it, which a busy one does not have while an answer streams.
-  const firstDrawn = useUndrawn(() => count - countFirst(messages), {
+  const undrawn = useUndrawn(() => (isFar ? start : count - countFirst(messages)), {
     step: DRAWN_STEP,
     least: hiddenMessageCount,
   })
-  useKeptPlace(list, firstDrawn)
+  useKeptPlace(list, undrawn)
 
   return {
     // Never none: a conversation may have become shorter than what was still to be drawn of it.
-    drawnCount: Math.max(1, count - firstDrawn),
+    firstDrawn: Math.max(0, Math.min(undrawn, end - 1)),
+    end,
     hiddenMessageCount,
     showEarlier: () => setVisibleCount(visibleCount + LOAD_MORE_MESSAGE_STEP),
+    laterMessageCount: count - end,
+    showLater() {
+      const next = Math.min(end + LOAD_MORE_MESSAGE_STEP, count)
+      // None goes above them.
+      setVisibleCount(visibleCount + next - end)
+      setCutAt(next < count ? next : undefined)
+    },
   }
 }
 

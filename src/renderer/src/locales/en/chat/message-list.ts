@@ -29,6 +29,7 @@ export const messageList = {
   settingsShortcut: 'Settings',
   duplicateShortcut: 'Duplicate',
   loadMoreMessages: 'Load earlier messages',
+  loadLaterMessages: 'Load later messages',
   exportImage: 'Export Image',
   exporting: 'Exporting...',
   copyAll: 'Copy All',

@@ -31,6 +31,7 @@ export const messageList: typeof en.messageList = {
   settingsShortcut: '设置',
   duplicateShortcut: '复制',
   loadMoreMessages: '加载更早消息',
+  loadLaterMessages: '加载后面的消息',
   exportImage: '导出图片',
   exporting: '导出中…',
   copyAll: '复制全部',

@@ -1,0 +1,26 @@
+/** Where a conversation is opened: at its end, where it was left, or at words that were searched in it. */
+import { useEffect, useState } from 'react'
+import { useSearchedPlace } from '../../session-list/searched-place.ts'
+
+export interface Visit {
+  /** Each one draws the list anew. */
+  number: number
+  words?: string | undefined
+  /** Whatever was read before. */
+  isAtEnd?: boolean
+}
+
+export function useVisit(sessionId: string | null): [Visit, goToEnd: () => void] {
+  const asked = useSearchedPlace((state) => (state.place?.sessionId === sessionId ? state.place : undefined))
+  const [taken, setTaken] = useState(asked)
+  const [visit, setVisit] = useState<Visit>({ number: 0, words: asked?.words })
+  if (asked && asked !== taken) {
+    setTaken(asked)
+    setVisit({ number: visit.number + 1, words: asked.words })
+  }
+  useEffect(() => {
+    // Whoever comes back later goes on at the end.
+    if (asked) useSearchedPlace.setState({ place: undefined })
+  }, [asked])
+  return [visit, () => setVisit({ number: visit.number + 1, isAtEnd: true })]
+}
