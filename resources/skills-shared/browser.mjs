@@ -9,7 +9,8 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { homedir, tmpdir } from 'node:os'
 import { delimiter, extname, join } from 'node:path'
-import { Refusal } from './command-line.mjs'
+import querystring from 'node:querystring'
+import { asStored, Refusal } from './command-line.mjs'
 
 const COMMANDS = [
   'chromium',
@@ -73,7 +74,7 @@ export async function withBrowser(work) {
   const program = findBrowser()
   const served = new Map()
   const server = createServer(async (request, response) => {
-    const [, key, ...names] = decodeURIComponent(new URL(request.url, 'http://x').pathname).split('/')
+    const [, key, ...names] = querystring.unescape(new URL(request.url, 'http://x').pathname).split('/')
     const content = await served
       .get(key)?.(names.join('/'))
       .catch(() => undefined)
@@ -146,8 +147,13 @@ export async function withBrowser(work) {
 }
 
 async function readIn(folder, name) {
-  if (name.split(/[\\/]/).includes('..')) return undefined
-  return { bytes: await readFile(join(folder, name)), type: TYPES[extname(name).toLowerCase()] }
+  // Texts also name pictures with "%20" for a blank.
+  for (const each of new Set([name, querystring.unescape(name)])) {
+    const path = asStored(join(folder, each))
+    if (!each.split(/[\\/]/).includes('..') && existsSync(path))
+      return { bytes: await readFile(path), type: TYPES[extname(each).toLowerCase()] }
+  }
+  return undefined
 }
 
 /** Runs in the browser. Letters without a font are all drawn alike. */

@@ -1,7 +1,8 @@
 /** Size and type of a picture that is put into a document. */
 import { readFile } from 'node:fs/promises'
 import { isAbsolute, resolve } from 'node:path'
-import { Refusal } from './command-line.mjs'
+import querystring from 'node:querystring'
+import { asStored, Refusal } from './command-line.mjs'
 
 const TYPES = { png: 'image/png', jpeg: 'image/jpeg', gif: 'image/gif' }
 
@@ -13,10 +14,10 @@ export async function readPicture(source, folder) {
     )
   }
   const name = source.replace(/^file:\/\//, '')
-  const path = isAbsolute(name) ? name : resolve(folder, name)
+  const path = asStored(isAbsolute(name) ? name : resolve(folder, name))
   const bytes = await readFile(path).catch((error) => {
     if (error.code === 'ENOENT' && name.includes('%'))
-      return readFile(resolve(folder, decodeURIComponent(name)))
+      return readFile(resolve(folder, querystring.unescape(name)))
     throw error
   })
   const size = measure(bytes)

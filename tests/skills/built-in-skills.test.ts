@@ -628,6 +628,16 @@ const CASES: Case[] = [
     expected: 'a\n1\n',
   },
   {
+    name: 'a picture is found whatever signs are in its name',
+    files: { '100% #1.png': await readFile('resources/tray.png'), 'a.md': '![a](<100% #1.png>)' },
+    commands: [
+      ['pdf/create.mjs', 'a.md', '--out', 'a.pdf'],
+      ['word-documents/create.mjs', 'a.md', '--out', 'a.docx'],
+    ],
+    look: async () => (await wordHtml('a.docx')).slice(0, 30),
+    expected: '<p><img alt="a" src="data:imag',
+  },
+  {
     name: 'a mailbox is read mail by mail, however large it is',
     files: {
       'all.mbox': [1, 2, 3]

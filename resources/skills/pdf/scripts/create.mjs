@@ -1,5 +1,6 @@
 /** Makes a PDF file of a Markdown text or a web page on this machine. */
 import { basename, dirname, extname, resolve } from 'node:path'
+import querystring from 'node:querystring'
 import { toPage } from './print-page.mjs'
 import { withBrowser } from './shared/browser.mjs'
 import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
@@ -43,7 +44,7 @@ run(
       const missing = await page.evaluate(findMissing)
       if (missing.length) {
         throw new Refusal(
-          `These pictures do not show: ${missing.join(', ')}. They must be files beside the text; nothing is loaded from the web.`,
+          `These pictures do not show: ${missing.map(querystring.unescape).join(', ')}. They must be files beside the text; nothing is loaded from the web.`,
         )
       }
       const { data } = await page.ask('Page.printToPDF', {

@@ -26,6 +26,10 @@ export function toPage(text, name) {
 /** An address of a web page has no blanks at which it could end a line. */
 const letBreak = (html) => html.replace(/[^\s<>]{30,}/g, (word) => word.replace(/&\w+;|[/?=._-]/g, '$&<wbr>'))
 
+/** "Chart #1.png" is a whole name, and no part of a page. */
+const toAddress = (name) =>
+  /^[a-z]{2,}:/i.test(name) ? name : name.split('/').map(encodeURIComponent).join('/')
+
 const TAGS = { bold: 'strong', italic: 'em', strike: 's', code: 'code' }
 
 function writeInline(content) {
@@ -33,7 +37,8 @@ function writeInline(content) {
     .map((piece) => {
       if (piece.isBreak) return '<br>'
       if (piece.note) return `<sup>${piece.number}</sup>`
-      if (piece.picture) return `<img src="${escapeHtml(piece.picture)}" alt="${escapeHtml(piece.alt)}">`
+      if (piece.picture)
+        return `<img src="${escapeHtml(toAddress(piece.picture))}" alt="${escapeHtml(piece.alt)}">`
       const text = Object.entries(TAGS).reduce(
         (inner, [mark, tag]) => (piece[mark] ? `<${tag}>${inner}</${tag}>` : inner),
         letBreak(escapeHtml(piece.text)),
