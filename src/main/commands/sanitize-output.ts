@@ -1,7 +1,7 @@
 const SAMPLE = 256
 const REPLACEMENT = 0xfffd
-/** With it colours begin, of which a short output may have more than words. */
-const ESCAPE = 27
+/** Those of texts. With the last one colours begin; with the first one, manual pages print bold letters twice. */
+const CONTROLS = ['\b', '\t', '\n', '\r', '\u001b'].map((control) => control.charCodeAt(0))
 
 /** The first characters of an output, or a notice in place of one that is no text. */
 export function sanitizeOutput(text: string, limit: number, bytes: number): string {
@@ -9,7 +9,7 @@ export function sanitizeOutput(text: string, limit: number, bytes: number): stri
   let unprintable = 0
   for (let index = 0; index < sample.length; index++) {
     const code = sample.charCodeAt(index)
-    if (code === REPLACEMENT || (code < 32 && ![9, 10, 13, ESCAPE].includes(code))) unprintable++
+    if (code === REPLACEMENT || (code < 32 && !CONTROLS.includes(code))) unprintable++
   }
   if (unprintable > sample.length * 0.1) {
     return `[Binary or non-text output, ${bytes} bytes — content omitted]`

@@ -47,6 +47,11 @@ test.each([
     { exitCode: 0, stdout: 'aaaaaaaaa\u0001', stderr: '' },
   ],
   [
+    'letters that are bold because they are printed twice',
+    `printf 'N\\bNA\\bA'`,
+    { exitCode: 0, stdout: 'N\bNA\bA', stderr: '' },
+  ],
+  [
     'a notice for anything else',
     `printf 'aaaaaaaa\\001'; head -c 60000 /dev/zero`,
     { exitCode: 0, stdout: '[Binary or non-text output, 60009 bytes — content omitted]', stderr: '' },

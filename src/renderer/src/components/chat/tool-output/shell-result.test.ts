@@ -30,6 +30,8 @@ test.each([
 test.each([
   ['colours', '\u001B[32m✓\u001B[0m done', '✓ done'],
   ['a link', '\u001B]8;;http://a\u0007a\u001B]8;;\u0007', 'a'],
+  ['a manual page of macOS', 'N\bNA\bAM\bME\bE\n  _\bf_\bi', 'NAME\n  fi'],
+  ['a number that grows', 'at 10%\b\b\b20%\b\b\b', 'at 20%\b\b\b'],
   ['a progress bar', ' 10%\r 50%\r100%\nnext', '100%\nnext'],
   ['the end of a colour, as `tput` writes it', '\u001B[31mred\u001B(B\u001B[m', 'red'],
   ['line ends of Windows', 'a\r\nb', 'a\r\nb'],
