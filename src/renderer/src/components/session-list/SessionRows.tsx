@@ -37,10 +37,11 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   const { choose, takeBack } = useChoice(found, filter.trim())
 
   const groups = useMemo(() => groupSessions(sessions), [sessions])
-  const { area, height, shown, entryId, groupBelow, keys } = useLines(groups, found, activeId)
+  const { area, showActive, height, shown, entryId, groupBelow, keys } = useLines(groups, found, activeId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is found is read from its beginning, however far the list was scrolled
   useLayoutEffect(() => {
-    area.current?.scrollTo(0, 0)
+    if (filter) area.current?.scrollTo(0, 0)
+    else showActive()
   }, [filter])
   /** A row begins it by a double click, and ends it. */
   const edit = useCallback(

@@ -80,6 +80,8 @@ export function useLines(
 
   return {
     area,
+    /** Where the conversation on screen is out of sight. */
+    showActive: () => virtualizer.scrollToIndex(indexOf(activeId), { align: 'auto' }),
     groupBelow:
       botsAt > 0 && isBelow
         ? {
