@@ -76,7 +76,7 @@ test('what was read or removed shows as it stands in the file', async () => {
   await send('Remove the second row')
   await page.getByText('It is gone').waitFor()
   const answer = page.getByRole('listitem').last()
-  await openSteps(answer, [/Read 1 files/, /Read rows/, /Read rows/, /rows.tsv/])
+  await openSteps(answer, [/Read 1 file/, /Read rows/, /Read rows/, /rows.tsv/])
   const lines = answer.locator('.code-line, .diff > del')
   const readNumbered = () =>
     lines.evaluateAll((found) =>
@@ -203,12 +203,12 @@ test('calls of several rounds stay open until something else follows them', asyn
   const group = page
     .getByRole('listitem')
     .last()
-    .getByRole('button', { name: /Read 1 files/ })
+    .getByRole('button', { name: /Read 1 file/ })
   for (const next of [more, text]) {
     await page
       .getByRole('listitem')
       .last()
-      .getByRole('button', { name: /^done Read 1 files/ })
+      .getByRole('button', { name: /^done Read 1 file/ })
       .waitFor()
     await page.waitForTimeout(300)
     expect(await group.getAttribute('aria-expanded')).toBe('true')

@@ -31,7 +31,7 @@ export function AnswerFacts({ text, usage, prices }: AnswerFactsProps) {
         <span>{t('assistantMessage.totalDuration', { duration: formatMs(totalDurationMs) })}</span>
       ) : null}
       {last && (
-        <span>
+        <span title={t('assistantMessage.timings')}>
           {[
             `${t('assistantMessage.req', { count: requestTimings?.length })} ${formatMs(last.totalMs)}`,
             last.ttftMs && `${t('assistantMessage.ttft')} ${formatMs(last.ttftMs)}`,

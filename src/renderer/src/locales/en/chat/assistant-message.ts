@@ -5,4 +5,6 @@ export const assistantMessage = {
   req: 'Req {{count}}',
   ttft: 'TTFT',
   tps: 'TPS',
+  timings:
+    'Req: requests for this answer, and how long the last one took\nTTFT: time to its first token\nTPS: tokens per second',
 }
