@@ -147,3 +147,17 @@ test("agents get a folder from somebody else's file only when the user lets them
   await importAnd('Keep Folders')
   await expect.poll(folders).toEqual({ one: null, two: '/' })
 })
+
+test('however many conversations there are, each gets its file', async () => {
+  const [page] = pages
+  const names = Array.from({ length: 30 }, (_, index) => `Talk ${index}`)
+  const file = join(apps[0].home, 'talks.json')
+  const messages = [{ role: 'user', content: 'Hello' }]
+  await writeFile(file, JSON.stringify(names.map((title) => ({ id: title, title, mode: 'chat', messages }))))
+  await importFile(page, file, 'Imported 30 conversations')
+  const files: string[] = []
+  page.on('download', (download) => files.push(download.suggestedFilename()))
+  await page.getByRole('button', { name: 'Export all conversations' }).click()
+  await page.getByText('Exported conversations').waitFor()
+  await expect.poll(() => files).toEqual(expect.arrayContaining(names.map((name) => `${name}.md`)))
+})

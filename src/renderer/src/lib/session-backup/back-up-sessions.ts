@@ -25,7 +25,7 @@ export async function backUpSessions(): Promise<void> {
   const kept = useChatStore.getState().sessions.flatMap(({ id }) => records.get(id) ?? [])
   const list = kept.flatMap((record, index) => [index ? ',\n  ' : '[\n  ', record])
   const day = new Date().toISOString().slice(0, 10)
-  offerDownload(`Zenthari-backup-${day}.json`, 'application/json', [...list, '\n]'])
+  await offerDownload(`Zenthari-backup-${day}.json`, 'application/json', [...list, '\n]'])
   toast.success(texts.t('layout.backedUpSessions', { ns: 'layout', count: kept.length }))
 }
 

@@ -1,5 +1,15 @@
+import { sleep } from '../../base/pause.ts'
+
+/** Of more than ten within a second, browsers save the first ten and say nothing of the others. */
+const BETWEEN_MS = 110
+let nextAt = 0
+
 /** The browser saves it among the user's downloads, under a name of its own when there is such a file already. */
-export function offerDownload(name: string, type: string, content: BlobPart[]): void {
+export async function offerDownload(name: string, type: string, content: BlobPart[]): Promise<void> {
+  const now = performance.now()
+  const pause = nextAt - now
+  nextAt = Math.max(nextAt, now) + BETWEEN_MS
+  if (pause > 0) await sleep(pause)
   const link = document.createElement('a')
   link.href = URL.createObjectURL(new Blob(content, { type }))
   link.download = name
