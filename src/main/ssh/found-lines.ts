@@ -30,7 +30,7 @@ export class FoundLines {
 
   /** All that fit are there, and the others have been counted for a while. */
   get isEnough(): boolean {
-    return performance.now() > this.#countingEnds
+    return this.#countingEnds < Number.POSITIVE_INFINITY && performance.now() > this.#countingEnds
   }
 
   look(line: FoundLine): void {

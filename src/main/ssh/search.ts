@@ -219,11 +219,16 @@ async function searchFor(
         onOutput(text) {
           length += text.length
           if (length > MOST_FOUND) return enough.abort()
-          waiting += text
-          if (!text.includes(separator)) return
-          const parts = waiting.split(separator)
-          waiting = parts.pop() ?? ''
-          for (const part of parts) {
+          const end = text.lastIndexOf(separator)
+          if (end < 0) {
+            waiting += text
+            return
+          }
+          const whole = waiting + text.slice(0, end)
+          waiting = text.slice(end + 1)
+          // All that is told names a path. A server may print a million rows of something else in a moment.
+          if (!whole.includes('./')) return
+          for (const part of whole.split(separator)) {
             if (!enough.signal.aborted && !take(part)) enough.abort()
           }
         },
