@@ -82,3 +82,20 @@ test('in a narrow window the list lies over the page until something is chosen',
   await page.setViewportSize({ width: 1280, height: 800 })
   await list().first().waitFor()
 })
+
+test('the window opens with all that stands beside its conversation', async () => {
+  await list().first().getByRole('button').click()
+  await page.keyboard.press('Control+2')
+  await page.getByRole('complementary').waitFor()
+  await page.addInitScript(() => {
+    const observer = new MutationObserver(() => {
+      if (!document.querySelector('textarea')) return
+      observer.disconnect()
+      window.name = document.querySelector('aside') ? 'whole' : 'in parts'
+    })
+    observer.observe(document, { childList: true, subtree: true })
+  })
+  await page.reload()
+  await page.getByRole('textbox').first().waitFor()
+  expect(await page.evaluate(() => window.name)).toBe('whole')
+})

@@ -13,6 +13,7 @@ import { useSettingsStore } from '../stores/settings-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
 import { untilLoaded } from '../stores/when-loaded.ts'
 import { findOpenPage } from './pages.ts'
+import { sidePanels } from './side-panels.ts'
 
 /** Then the window shows what there is: the host may have a damaged file to rescue. */
 const LONGEST_WAIT_MS = 500
@@ -53,13 +54,15 @@ export async function loadOtherSessions(): Promise<void> {
   await useChatStore.getState().loadFromDb()
 }
 
-/** While the conversation itself is still on its way. */
-function loadPage(): Promise<void> {
+/** While the conversation itself is still on its way. A panel beside it that came later would push it aside. */
+function loadPage(): Promise<unknown> {
   return new Promise((resolve) => {
     const stop = useChatStore.subscribe(({ _loaded }) => {
       if (!_loaded) return
       stop()
-      resolve(findOpenPage(useUIStore.getState())?.component.preload?.())
+      const ui = useUIStore.getState()
+      const views = [findOpenPage(ui), ...sidePanels.filter(({ isOpen }) => isOpen(ui))]
+      resolve(Promise.all(views.map((view) => view?.component.preload?.())))
     })
   })
 }
