@@ -5,7 +5,7 @@
 import { countWidth } from './text-width.mjs'
 
 const FENCE = /^ {0,3}(```+|~~~+)\s*([^`\s]*)/
-const HEADING = /^ {0,3}(#{1,6})\s+(.*?)\s*#*\s*$/
+const HEADING = /^ {0,3}(#{1,6})\s+(.*?)(?:\s+#+)?\s*$/
 const RULE = /^ {0,3}(?:(?:\*\s*){3,}|(?:-\s*){3,}|(?:_\s*){3,})$/
 const ITEM = /^(\s*)([-*+]|\d{1,9}[.)])(?:\s+(.*)|$)/
 const QUOTE = /^ {0,3}>\s?/
@@ -176,6 +176,7 @@ const INLINE = new RegExp(
     /<(?<address>https?:[^>\s]+|[^@>\s]+@[^>\s]+)>/,
     /(?<bare>https?:\/\/[^\s<>"'）】，。]+[^\s<>"'.,;:!?)）】，。])/,
     /<(?<br>br)\s*\/?>/,
+    /&(?<sign>amp|lt|gt|quot|nbsp);/,
     /(?<both>\*\*\*)(?=\S)(?<strongEmphasis>.+?)(?<=\S)\*\*\*/,
     /(?<strongMark>\*\*|(?<!\w)__)(?=\S)(?<strong>.+?)(?<=\S)\k<strongMark>(?!\*)/,
     /~~(?=\S)(?<strike>.+?)(?<=\S)~~/,
@@ -186,6 +187,7 @@ const INLINE = new RegExp(
   's',
 )
 
+const SIGNS = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: '\u00a0' }
 const bare = (address) => address.replace(/^<|>$/g, '').trim()
 
 export function parseInline(text, format = {}) {
@@ -210,6 +212,7 @@ function readPiece(part, format) {
     return [{ text: part.address, ...format, link }]
   }
   if (part.bare) return [{ text: part.bare, ...format, link: format.link ?? part.bare }]
+  if (part.sign) return [{ text: SIGNS[part.sign], ...format }]
   if (part.br) return [{ isBreak: true }]
   if (part.strongEmphasis) return parseInline(part.strongEmphasis, { ...format, bold: true, italic: true })
   if (part.strong) return parseInline(part.strong, { ...format, bold: true })

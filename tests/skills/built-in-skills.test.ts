@@ -563,7 +563,7 @@ const CASES: Case[] = [
   {
     name: 'words take each other’s places, and so do the columns of a table in its formulas',
     files: {
-      'a.md': 'The buyer pays the seller in 2025 and 2026.',
+      'a.md': '# C# &amp; more #\n\nThe buyer pays the seller in 2025 and 2026.',
       'words.json': '{ "buyer": "seller", "seller": "buyer", "2025": "2026", "2026": "2027" }',
       'a.xlsx': await makeWorkbook({
         'xl/worksheets/sheet2.xml':
@@ -583,7 +583,7 @@ const CASES: Case[] = [
       ),
     ],
     expected: [
-      ['The seller pays the buyer in 2026 and 2027.'],
+      ['C# & more', 'The seller pays the buyer in 2026 and 2027.'],
       ['Sales[Total]', 'Sales[[#All],[Amount]]', 'Other[Total]'],
     ],
   },
