@@ -15,10 +15,11 @@ run(USAGE, { names: ['PICTURE or FOLDER'] }, async (_, places) => {
   for (const path of paths) {
     const bytes = await readFile(path)
     const size = measure(bytes)
-    const { taken, camera, place } = readCamera(bytes)
+    const { taken, camera, place, isTurned } = readCamera(bytes)
     const cells = [
       path,
-      size ? `${size.width} × ${size.height}` : '',
+      // As it is shown: a camera that was held upright only notes that.
+      size ? (isTurned ? `${size.height} × ${size.width}` : `${size.width} × ${size.height}`) : '',
       Math.ceil(bytes.length / 1000),
       taken,
       camera,
@@ -76,6 +77,7 @@ function readCamera(bytes) {
     }
     const [latitude, longitude] = [degrees(2, ['S']), degrees(4, ['W'])]
     return {
+      isTurned: main.get(0x112) >= 5,
       taken: (details.get(0x9003) ?? main.get(0x132))?.replace(/^(\d{4}):(\d\d):/, '$1-$2-'),
       camera: [main.get(0x10f), main.get(0x110)].filter(Boolean).join(' ').trim(),
       place: latitude && longitude ? `${latitude}, ${longitude}` : undefined,
