@@ -15,17 +15,60 @@ export async function readPicture(source, folder) {
   }
   const name = source.replace(/^file:\/\//, '')
   const path = asStored(isAbsolute(name) ? name : resolve(folder, name))
-  const bytes = await readFile(path).catch((error) => {
+  const found = await readFile(path).catch((error) => {
     if (error.code === 'ENOENT' && name.includes('%'))
       return readFile(resolve(folder, querystring.unescape(name)))
     throw error
   })
+  const bytes = isTurned(found) ? await makeUpright(found) : found
   const size = measure(bytes)
   if (!TYPES[size?.type])
     throw new Refusal(
       `${path} is no PNG, JPEG or GIF. Convert it first, for example with the skill "pictures".`,
     )
   return { bytes, ...size, mediaType: TYPES[size.type] }
+}
+
+/** A camera that was held upright stores the photo on its side and notes that. Office programs do not look at the note. */
+function isTurned(bytes) {
+  const mark = bytes.subarray(0, 300_000).indexOf('Exif\0\0')
+  if (bytes[0] !== 0xff || mark < 0) return false
+  const notes = bytes.subarray(mark + 6, mark + 6 + 65_536)
+  const [short, long] =
+    notes.toString('latin1', 0, 2) === 'II'
+      ? ['readUInt16LE', 'readUInt32LE']
+      : ['readUInt16BE', 'readUInt32BE']
+  try {
+    const start = notes[long](4)
+    for (let index = 0; index < notes[short](start); index += 1) {
+      const place = start + 2 + index * 12
+      if (notes[short](place) === 0x112) return notes[short](place + 8) > 1
+    }
+    return false
+  } catch (error) {
+    // Damaged notes say nothing.
+    if (error instanceof RangeError) return false
+    throw error
+  }
+}
+
+async function makeUpright(bytes) {
+  // Few texts have such photos, and all others need no browser.
+  const { withBrowser } = await import('./browser.mjs')
+  return withBrowser(async (page) => {
+    await page.showPage('<!doctype html>', '.')
+    return Buffer.from(await page.evaluate(draw, page.serveBytes(bytes, '.jpg')), 'base64')
+  })
+}
+
+/** Runs in the browser, which looks at the note. */
+async function draw(source) {
+  const picture = Object.assign(new Image(), { src: source })
+  await picture.decode()
+  const [width, height] = [picture.naturalWidth, picture.naturalHeight]
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  canvas.getContext('2d').drawImage(picture, 0, 0)
+  return canvas.toDataURL('image/jpeg', 0.92).split(',')[1]
 }
 
 export function measure(bytes) {

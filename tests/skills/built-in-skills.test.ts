@@ -638,6 +638,30 @@ const CASES: Case[] = [
     expected: '<p><img alt="a" src="data:imag',
   },
   {
+    name: 'a photo stands upright in a document, as it does everywhere else',
+    files: {
+      'a.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>',
+      'a.md': '![a](turned.jpg)',
+    },
+    commands: [['pictures/change.mjs', 'a.svg', '--out', 'a.jpg']],
+    look: async () => {
+      // "This side is up", as the only note of a camera.
+      const note = Buffer.from(
+        'ffe10022457869660000' + '49492a0008000000' + '0100' + '120103000100000006000000' + '00000000',
+        'hex',
+      )
+      const photo = await bytes('a.jpg')
+      await writeFile(
+        join(folder, 'turned.jpg'),
+        Buffer.concat([photo.subarray(0, 2), note, photo.subarray(2)]),
+      )
+      await use(['word-documents/create.mjs', 'a.md', '--out', 'a.docx'])
+      await use(['word-documents/read.mjs', 'a.docx', '--pictures', 'found'])
+      return (await use(['pictures/info.mjs', 'turned.jpg', 'found'])).match(/\d+ × \d+/g)
+    },
+    expected: ['20 × 40', '20 × 40'],
+  },
+  {
     name: 'a mailbox is read mail by mail, however large it is',
     files: {
       'all.mbox': [1, 2, 3]
