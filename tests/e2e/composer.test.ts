@@ -318,3 +318,15 @@ test('a conversation begins with the folder and the model that were chosen by ke
   typed.resolve()
   expect(JSON.stringify(lastBody())).toContain(join(app.home, 'Desktop', 'site'))
 })
+
+test('in a low window all that waits to be sent leaves the buttons in sight', async () => {
+  const { page, model, send } = work
+  model.setScript([{ text: 'I begin.' }, { wait: 'forever' }])
+  await button('Work').click()
+  await send('Begin')
+  for (let count = 0; count < 6; count++) await send('And then this and that. '.repeat(12))
+  await field().fill('line\n'.repeat(40))
+  await page.setViewportSize({ width: 640, height: 400 })
+  const stop = await button('Stop (Esc)').boundingBox()
+  expect(stop && stop.y + stop.height).toBeLessThan(400)
+})
