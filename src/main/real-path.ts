@@ -1,4 +1,4 @@
-import { type FileHandle, open, readlink, realpath } from 'node:fs/promises'
+import { access, type FileHandle, open, readlink, realpath } from 'node:fs/promises'
 import nodePath, { type PlatformPath } from 'node:path'
 
 interface Links {
@@ -11,6 +11,15 @@ const MOST_LINKS = 40
 
 /** Where a path leads once all links are followed, also when nothing exists there yet. */
 export const realPath = (path: string): Promise<string> => followLinks(path, { realpath, readlink }, nodePath)
+
+/** The same path, or one with the name that somebody else's machine has given: a Mac writes "ü" as two signs. */
+export async function nameOnDisk(path: string): Promise<string> {
+  if (path.normalize('NFC') === path.normalize('NFD')) return path
+  return access(path).then(
+    () => path,
+    () => realPath(path),
+  )
+}
 
 /**
  * For a path that was checked, and where links led then: fails unless the file that was opened lies exactly there. By
@@ -68,8 +77,23 @@ export async function followLinks(
   if (folder === path) return path
   const realFolder = await followLinks(folder, links, paths, left)
   const link = await links.readlink(path).catch(() => null)
-  if (link === null) return paths.join(realFolder, paths.basename(path))
+  if (link === null) return findInFolder(realFolder, paths.basename(path), links, paths)
   // Not joined: ".." behind another link leads up from where that one leads.
   const target = paths.isAbsolute(link) ? link : realFolder + paths.sep + link
   return followLinks(target, links, paths, left - 1)
+}
+
+/** The name may stand there in the other way to write its accents. */
+async function findInFolder(
+  folder: string,
+  name: string,
+  links: Links,
+  paths: Pick<PlatformPath, 'join'>,
+): Promise<string> {
+  for (const form of ['NFC', 'NFD']) {
+    const other = name.normalize(form)
+    const found = other !== name && (await links.realpath(paths.join(folder, other)).catch(() => null))
+    if (found) return found
+  }
+  return paths.join(folder, name)
 }

@@ -55,6 +55,17 @@ describe('reading', () => {
     expect(await app.invoke('FsService.readFile', { path: file('a.txt'), ...window })).toBe(text)
   })
 
+  test('a file whose accents another machine has written is found, and changed where it lies', async () => {
+    const [given, typed] = ['Büro/Müller.txt'.normalize('NFD'), 'Büro/Müller.txt'.normalize('NFC')]
+    await writeTree({ [given]: 'old' })
+    expect(await app.invoke('FsService.readText', { path: file(typed) })).toEqual({ content: 'old' })
+    await app.invoke('FsService.writeFile', { path: file(typed), content: 'new' })
+    expect(await readFile(file(given), 'utf8')).toBe('new')
+    expect(await app.invoke('FsService.listDir', { path: file('Büro'.normalize('NFC')) })).toMatchObject({
+      names: `f${'Müller.txt'.normalize('NFD')}`,
+    })
+  })
+
   test('a picture is known by its extension, and a failure by its form', async () => {
     await writeTree({ 'A.JPEG': Buffer.from([1, 2]) })
     expect(await app.invoke('FsService.readFile', { path: file('A.JPEG') })).toEqual({

@@ -4,7 +4,7 @@ import type { FileFilter, Picked } from '#shared/services/fs.ts'
 import { answering, doing } from '../../answering.ts'
 import type { Host } from '../../host.ts'
 import { readBytes } from '../../read-bytes.ts'
-import { realPath } from '../../real-path.ts'
+import { nameOnDisk, realPath } from '../../real-path.ts'
 import { replaceAt, replaceFile } from '../../replace-file.ts'
 import { listDesktopDirectories } from './desktop-folder.ts'
 import { listDir } from './list-dir.ts'
@@ -27,6 +27,13 @@ const writeText = createTextWriter({
   replace: async (path, content) => replaceAt(path, await content),
 })
 
+const findNamed =
+  <Request extends { path?: string }, Answer>(
+    read: (request: Request, signal: AbortSignal) => Promise<Answer>,
+  ) =>
+  async (request: Request, signal: AbortSignal): Promise<Answer> =>
+    read(request.path ? { ...request, path: await nameOnDisk(request.path) } : request, signal)
+
 export function registerFsHandlers({ channel, desktop }: Host): void {
   const { watchFile, unwatchFile, unwatchAll } = createFileWatches((path) => {
     channel.emit('FsService.fileChanged', { path })
@@ -35,24 +42,26 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
   channel.onPageLeft(unwatchAll)
 
   channel.serve('FsService', {
-    readFile,
-    readText: answering(async (request, signal) => ({ content: await readText(request, signal) })),
-    readFileBinary: answering(async ({ path, realPath }) => ({
-      data: (await readBytes(path, { realPath })).toString('base64'),
-    })),
-    readDocument: answering(readDocument),
+    readFile: findNamed(readFile),
+    readText: answering(findNamed(async (request, signal) => ({ content: await readText(request, signal) }))),
+    readFileBinary: answering(
+      findNamed(async ({ path, realPath }) => ({
+        data: (await readBytes(path, { realPath })).toString('base64'),
+      })),
+    ),
+    readDocument: answering(findNamed(readDocument)),
     writeFile: doing(writeText),
     writeFileBinary: doing(({ path, data }) => replaceFile(path, Buffer.from(data, 'base64'))),
 
-    listDir: answering(listDir),
+    listDir: answering(findNamed(listDir)),
     listDesktopDirectories: answering(listDesktopDirectories),
     makeDir: doing(({ path, isNew }) => mkdir(path, { recursive: !isNew })),
     deletePath: doing(({ path }) => rm(path, { recursive: true, force: true })),
     realPath: answering(async ({ path }) => ({ path: await realPath(path) })),
     movePath: doing(movePath),
 
-    globFiles: answering(globFiles),
-    grepFiles: answering(grepFiles),
+    globFiles: answering(findNamed(globFiles)),
+    grepFiles: answering(findNamed(grepFiles)),
 
     watchFile: doing(async ({ path }) => watchFile(path)),
     unwatchFile({ path }) {
