@@ -7,6 +7,7 @@ import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { type Candidate, isCandidate, toSession } from './imported-session.ts'
+import { readRecords } from './read-records.ts'
 
 /** Whether agents may work in folders that no conversation here has used yet. */
 export type AllowFolders = (folders: string[]) => Promise<boolean>
@@ -35,7 +36,7 @@ async function importSessions(
   tellCount: (count: number) => void,
 ): Promise<void> {
   try {
-    tellCount(await addSessions(JSON.parse(await file.text()), allowFolders))
+    tellCount(await addSessions(await readRecords(file), allowFolders))
   } catch (error) {
     // The browser's own words for it are English in every language.
     const isNoJson = error instanceof SyntaxError

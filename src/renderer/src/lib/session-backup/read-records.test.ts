@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { readRecords } from './read-records.ts'
+
+const sessions = [
+  { id: '船', messages: [{ content: 'a\n  }' }, {}], place: { of: [] } },
+  { id: '🙂', messages: [] },
+]
+const backup = JSON.stringify(sessions, null, 2)
+
+test.each([
+  ['a backup', backup],
+  ['one without conversations', '[]'],
+  ['a list by somebody else', JSON.stringify(sessions)],
+  ['one with something else behind it', JSON.stringify([...sessions, null, 7], null, 2)],
+  ['a single conversation', JSON.stringify(sessions[0], null, 2)],
+])('%s is read whole, wherever its pieces end', async (_name, text) => {
+  for (let bytes = 1; bytes <= 150; bytes++)
+    expect(await readRecords(new Blob([text]), bytes)).toEqual(JSON.parse(text))
+})
+
+test('half a backup is none', async () => {
+  for (const end of [-1, -2, -5, -30])
+    await expect(readRecords(new Blob([backup.slice(0, end)]), 50)).rejects.toThrow(SyntaxError)
+})
