@@ -1,12 +1,15 @@
 import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { promisify } from 'node:util'
 import { afterEach, expect, onTestFinished, test } from 'vitest'
 import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
 import { startMcpHttpServer } from '#tests/peers/mcp-server/http.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
+import { listen } from '#tests/support/listen.ts'
 import { SOON } from '#tests/support/soon.ts'
 import { processesOf } from '#tests/support/window.ts'
 
@@ -191,6 +194,16 @@ test('a server over HTTP that wants a sign-in says so, and one that is left may 
     success: false,
     error: expect.stringMatching(/^HTTP 401: /),
   })
+})
+
+test('whoever answers with something else than messages is hung up on', async () => {
+  const server = createServer((_request, response) => response.writeHead(200).write('<p>Not found'))
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  app = await startApplication()
+  await add({ transport: 'sse', url: address })
+  expect(await app.invoke('McpService.connectServer', 'test')).toMatchObject({ success: false })
+  await expect.poll(() => promisify(server.getConnections.bind(server))(), SOON).toBe(0)
 })
 
 test('a key among the arguments of a program is in no error, which the model reads too', async () => {

@@ -98,6 +98,11 @@ describe('reading', () => {
     for (const request of [{ path }, { path, offset: 2 }]) {
       expect(await app.invoke('FsService.readText', request)).toMatchObject({ code: 'EFBIG' })
     }
+    // With their numbers, empty lines are ten times as long.
+    await writeTree({ 'lines.log': Buffer.alloc(7_000_000, '\n') })
+    expect(await app.invoke('FsService.readText', { path: file('lines.log'), offset: 1 })).toMatchObject({
+      code: 'EFBIG',
+    })
   })
 
   test.each(['readText', 'readFileBinary', 'readDocument'] as const)(
