@@ -161,3 +161,22 @@ test('however many conversations there are, each gets its file', async () => {
   await page.getByText('Exported conversations').waitFor()
   await expect.poll(() => files).toEqual(expect.arrayContaining(names.map((name) => `${name}.md`)))
 })
+
+test('hundreds of conversations are deleted without holding up the window', async () => {
+  const [page] = pages
+  const file = join(apps[0].home, 'year.json')
+  const year = Array.from({ length: 500 }, (_, day) => ({
+    id: `day ${day}`,
+    title: `Day ${day}`,
+    messages: [{ role: 'user', content: 'Hello' }],
+  }))
+  await writeFile(file, JSON.stringify(year))
+  await importFile(page, file, 'Imported 500 conversations')
+  await page.keyboard.press('Control+Shift+Delete')
+  const question = page.getByRole('alertdialog')
+  const begun = performance.now()
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await page.getByText('No conversations yet').waitFor()
+  // Each of them once wrote down anew what had become of all before it.
+  expect(performance.now() - begun).toBeLessThan(8000)
+})

@@ -13,6 +13,8 @@ type FarewellDraft = Omit<Draft, 'images'> & Partial<Pick<Draft, 'images'>>
 
 let database: IDBDatabase | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
+/** To be written as soon as the present work is done. */
+let isDue = false
 /** All that is not on disk yet. */
 const waiting = new Map<string, Draft>()
 const storedImages = new Map<string, Draft['images']>()
@@ -48,8 +50,16 @@ export async function readStoredDrafts(): Promise<Map<string, Draft>> {
 /** Typing is written when it pauses; what has been sent must not come back, and is removed at once. */
 export function storeDraft(id: string, draft: Draft): void {
   waiting.set(id, draft)
-  if (!draft.text && !draft.longTexts.length && !draft.images.length) writeWaiting()
-  else timer ??= setTimeout(writeWaiting, PAUSE_MS)
+  const isGone = !draft.text && !draft.longTexts.length && !draft.images.length
+  if (!isGone) timer ??= setTimeout(writeWaiting, PAUSE_MS)
+  else if (!isDue) {
+    isDue = true
+    // Once for all that go together: a thousand conversations are deleted with one click.
+    queueMicrotask(() => {
+      isDue = false
+      writeWaiting()
+    })
+  }
 }
 
 function writeWaiting(): void {
