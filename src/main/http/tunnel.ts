@@ -102,9 +102,12 @@ function withLength(text: string): Uint8Array {
 }
 
 async function read(socket: Socket, count: number, signal: AbortSignal): Promise<Buffer> {
+  let bytes = Buffer.alloc(0)
   for (;;) {
-    const bytes: Buffer | null = socket.read(count)
-    if (bytes?.length === count) return bytes
+    // All that is there: with something left, "readable" would come again at once, and nothing else any more.
+    const piece: Buffer | null = socket.read(Math.min(count - bytes.length, socket.readableLength))
+    if (piece) bytes = Buffer.concat([bytes, piece])
+    if (bytes.length === count) return bytes
     if (socket.readableEnded || socket.destroyed) throw new Error('The proxy has closed the connection.')
     await once(socket, 'readable', { signal })
   }

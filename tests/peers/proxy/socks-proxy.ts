@@ -18,8 +18,12 @@ export async function startSocksProxy(): Promise<ForwardProxy> {
     const port = wish.readUInt16BE(wish.length - 2)
     asked.push(`CONNECT ${name}:${port}`)
     const target = connect(port, '127.0.0.1', () => {
-      client.write(Uint8Array.of(5, 0, 0, 1, 127, 0, 0, 1, 0, 0))
-      client.pipe(target).pipe(client)
+      // Not every answer comes in one piece.
+      client.write(Uint8Array.of(5, 0, 0))
+      setTimeout(() => {
+        client.write(Uint8Array.of(1, 127, 0, 0, 1, 0, 0))
+        client.pipe(target).pipe(client)
+      }, 10)
     })
     target.on('error', () => client.destroy())
     client.on('close', () => target.destroy())
