@@ -2,6 +2,7 @@
 import { once } from 'node:events'
 import { request as requestHttps } from 'node:https'
 import { connect, isIP, type Socket } from 'node:net'
+import querystring from 'node:querystring'
 import type { Duplex } from 'node:stream'
 import { request as requestHttp } from './node-http.ts'
 
@@ -20,17 +21,9 @@ export function openTunnel(proxy: string, target: Target, signal: AbortSignal): 
 /** For the header "Proxy-Authorization", where the address of the proxy names a user. */
 export function authorizationFor({ username, password }: URL): string | undefined {
   if (!username) return undefined
-  const login = `${decode(username)}:${decode(password)}`
+  // Who has typed a password with a "%" as it is means just that.
+  const login = [username, password].map(querystring.unescape).join(':')
   return `Basic ${Buffer.from(login).toString('base64')}`
-}
-
-/** Who has typed a password with a "%" as it is means just that. */
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 async function openByHttp(proxy: URL, { host, port }: Target, signal: AbortSignal): Promise<Duplex> {
@@ -70,7 +63,7 @@ async function openBySocks(proxy: URL, { host, port }: Target, signal: AbortSign
     socket.write(Uint8Array.of(5, methods.length, ...methods))
     const [, method] = await read(socket, 2, signal)
     if (method === LOGIN) {
-      const login = [proxy.username, proxy.password].map((text) => withLength(decode(text)))
+      const login = [proxy.username, proxy.password].map((text) => withLength(querystring.unescape(text)))
       socket.write(Buffer.concat([Uint8Array.of(1), ...login]))
       const [, refusal] = await read(socket, 2, signal)
       if (refusal) throw refuse('it does not accept the login')

@@ -1,4 +1,5 @@
 /** How a skill's place in a public repository is written: as an address, as names, or both. */
+import querystring from 'node:querystring'
 
 export interface Repository {
   owner: string
@@ -27,13 +28,5 @@ export function parseRepository(address: string): Repository | undefined {
   if (!owner || !repo) return undefined
   const branch = /^raw/i.test(host) ? /^\/(?:refs\/heads\/)?[^/]+\/(.+)$/ : /^\/(?:tree|blob)\/[^/]+\/(.+)$/
   const [, folder = ''] = rest.match(branch) ?? []
-  return { owner, repo, folder: normalizeFolder(decode(folder)).replace(/\/?SKILL\.md$/i, '') }
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
+  return { owner, repo, folder: normalizeFolder(querystring.unescape(folder)).replace(/\/?SKILL\.md$/i, '') }
 }
