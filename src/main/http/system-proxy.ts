@@ -3,7 +3,7 @@ import { sendDirectly } from './direct.ts'
 import type { HttpResponse, Limits, OutgoingRequest } from './exchange.ts'
 import { findProxy, tellOfScript } from './find-proxy.ts'
 import { createSystemAgent } from './system-agent.ts'
-import { authorizationFor } from './tunnel.ts'
+import { authorizationFor, refusedBy } from './tunnel.ts'
 
 export async function sendBySystemProxy(request: OutgoingRequest, limits: Limits): Promise<HttpResponse> {
   const address = new URL(request.url.trim())
@@ -23,17 +23,28 @@ const createAgents = (protocol: 'http:' | 'https:') => ({
 const AGENTS = { http: createAgents('http:'), https: createAgents('https:') }
 
 /** Such a proxy reads what is not encrypted, and often connects nobody to other ports than that of https. */
-function passOn(request: OutgoingRequest, limits: Limits, proxy: URL): Promise<HttpResponse> {
-  const { host, origin, pathname, search } = new URL(request.url)
+async function passOn(request: OutgoingRequest, limits: Limits, proxy: URL): Promise<HttpResponse> {
+  const address = new URL(request.url)
+  const { host, origin, pathname, search } = address
   const authorization = authorizationFor(proxy)
+  const login = authorizationFor(address)
   const headers = {
     Host: host,
+    ...(login && { Authorization: login }),
     ...request.headers,
     ...(authorization && { 'Proxy-Authorization': authorization }),
   }
   const path = origin + pathname + search
+  let isReached = true
+  const onUnsent = () => {
+    isReached = false
+    limits.onUnsent?.()
+  }
   // Whoever has told Node itself to use a proxy would reach this one through it.
-  return sendDirectly({ ...request, url: proxy.origin, headers }, { ...limits, isAlone: true }, { path })
+  const alone = { ...limits, onUnsent, isAlone: true }
+  return sendDirectly({ ...request, url: proxy.origin, headers }, alone, { path }).catch((error) => {
+    throw isReached || limits.signal.aborted ? error : refusedBy(proxy, host, error)
+  })
 }
 
 /** Of two headers whose names differ only in case the later one holds, as on the direct road. */

@@ -4,6 +4,7 @@ import { request as requestHttps } from 'node:https'
 import { connect, isIP, type Socket } from 'node:net'
 import querystring from 'node:querystring'
 import type { Duplex } from 'node:stream'
+import { describeFailure } from './failure.ts'
 import { request as requestHttp } from './node-http.ts'
 
 export interface Target {
@@ -11,14 +12,25 @@ export interface Target {
   port: number
 }
 
-export function openTunnel(proxy: string, target: Target, signal: AbortSignal): Promise<Duplex> {
+export async function openTunnel(proxy: string, target: Target, signal: AbortSignal): Promise<Duplex> {
   const address = new URL(proxy)
-  return address.protocol.startsWith('socks')
-    ? openBySocks(address, target, signal)
-    : openByHttp(address, target, signal)
+  const place = `${isIP(target.host) === 6 ? `[${target.host}]` : target.host}:${target.port}`
+  try {
+    return address.protocol.startsWith('socks')
+      ? await openBySocks(address, target, signal)
+      : await openByHttp(address, place, signal)
+  } catch (error) {
+    throw refusedBy(address, place, signal.aborted ? new Error('it does not answer') : error)
+  }
 }
 
-/** For the header "Proxy-Authorization", where the address of the proxy names a user. */
+/** Else a proxy that is switched off would look like a server that is. */
+export function refusedBy(proxy: URL, place: string, error: unknown): Error {
+  const message = `The proxy ${proxy.host} does not connect to ${place}: ${describeFailure(error)}`
+  return Object.assign(new Error(message, { cause: error }), { code: Object(error).code })
+}
+
+/** What an address that names a user has for the header "Authorization", or that of a proxy for its own. */
 export function authorizationFor({ username, password }: URL): string | undefined {
   if (!username) return undefined
   // Who has typed a password with a "%" as it is means just that.
@@ -26,17 +38,16 @@ export function authorizationFor({ username, password }: URL): string | undefine
   return `Basic ${Buffer.from(login).toString('base64')}`
 }
 
-async function openByHttp(proxy: URL, { host, port }: Target, signal: AbortSignal): Promise<Duplex> {
-  const path = `${isIP(host) === 6 ? `[${host}]` : host}:${port}`
+async function openByHttp(proxy: URL, place: string, signal: AbortSignal): Promise<Duplex> {
   const authorization = authorizationFor(proxy)
-  const headers = { Host: path, ...(authorization && { 'Proxy-Authorization': authorization }) }
+  const headers = { Host: place, ...(authorization && { 'Proxy-Authorization': authorization }) }
   const open = proxy.protocol === 'https:' ? requestHttps : requestHttp
-  const request = open(proxy.origin, { method: 'CONNECT', path, headers, agent: false, signal })
+  const request = open(proxy.origin, { method: 'CONNECT', path: place, headers, agent: false, signal })
   request.end()
   const [{ statusCode }, socket, head] = await once(request, 'connect')
-  if (statusCode !== 200) {
+  if (statusCode < 200 || statusCode > 299) {
     socket.destroy()
-    throw new Error(`The proxy ${proxy.host} does not connect to ${path}: status ${statusCode}`)
+    throw new Error(`status ${statusCode}`)
   }
   if (head.length) socket.unshift(head)
   return socket
@@ -55,8 +66,6 @@ const REFUSALS = [
 /** Version 5. It is the proxy that looks up names. */
 async function openBySocks(proxy: URL, { host, port }: Target, signal: AbortSignal): Promise<Duplex> {
   const socket = connect(Number(proxy.port) || 1080, proxy.hostname.replace(/^\[|\]$/g, ''))
-  const refuse = (reason: string) =>
-    new Error(`The proxy ${proxy.host} does not connect to ${host}:${port}: ${reason}`)
   try {
     await once(socket, 'connect', { signal })
     const methods = proxy.username ? [NO_LOGIN, LOGIN] : [NO_LOGIN]
@@ -66,14 +75,14 @@ async function openBySocks(proxy: URL, { host, port }: Target, signal: AbortSign
       const login = [proxy.username, proxy.password].map((text) => withLength(querystring.unescape(text)))
       socket.write(Buffer.concat([Uint8Array.of(1), ...login]))
       const [, refusal] = await read(socket, 2, signal)
-      if (refusal) throw refuse('it does not accept the login')
-    } else if (method !== NO_LOGIN) throw refuse('it wants another login')
+      if (refusal) throw new Error('it does not accept the login')
+    } else if (method !== NO_LOGIN) throw new Error('it wants another login')
 
     socket.write(
       Buffer.concat([Uint8Array.of(5, 1, 0), addressOf(host), Uint8Array.of(port >> 8, port & 255)]),
     )
     const [, refusal = 0, , kind] = await read(socket, 4, signal)
-    if (refusal) throw refuse(REFUSALS[refusal - 1] ?? `reason ${refusal}`)
+    if (refusal) throw new Error(REFUSALS[refusal - 1] ?? `reason ${refusal}`)
     // Its own address on the way there, which is of no use here.
     const [length = 0] = kind === 3 ? await read(socket, 1, signal) : [kind === 4 ? 16 : 4]
     await read(socket, length + 2, signal)
@@ -101,7 +110,7 @@ async function read(socket: Socket, count: number, signal: AbortSignal): Promise
     const piece: Buffer | null = socket.read(Math.min(count - bytes.length, socket.readableLength))
     if (piece) bytes = Buffer.concat([bytes, piece])
     if (bytes.length === count) return bytes
-    if (socket.readableEnded || socket.destroyed) throw new Error('The proxy has closed the connection.')
+    if (socket.readableEnded || socket.destroyed) throw new Error('it has closed the connection')
     await once(socket, 'readable', { signal })
   }
 }

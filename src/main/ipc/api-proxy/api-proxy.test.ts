@@ -177,11 +177,11 @@ test.each(ROADS)(
     const request = { ...post(), useSystemProxy }
     answer = () => undefined
     expect(await stream(request, hasty)).toEqual([{ streamError: { error: 'Connection timeout (1s)' } }])
+    const idle = { streamError: { error: 'Stream idle timeout (0.5s with no data)' } }
     answer = (_request, response) => response.write('first')
-    expect(await stream(request, hasty)).toEqual([
-      { streamChunk: { data: 'first' } },
-      { streamError: { error: 'Stream idle timeout (0.5s with no data)' } },
-    ])
+    expect(await stream(request, hasty)).toEqual([{ streamChunk: { data: 'first' } }, idle])
+    answer = (_request, response) => response.flushHeaders()
+    expect(await stream(request, hasty)).toEqual([idle])
     // The reason of a refusal may take longer than the next piece of an answer.
     answer = (_request, response) => {
       response.writeHead(503).write('over')
@@ -222,7 +222,8 @@ test.each([
 })
 
 test('the system proxy is asked for http and https, and left out where the settings say so', async () => {
-  answer = (request, response) => response.end(`for ${request.headers.host}, ${request.headers['x-one']}`)
+  answer = ({ headers }, response) =>
+    response.end(`for ${headers.host}, ${headers['x-one']}, ${headers.authorization}`)
   const securePort = (secureServer.address() as AddressInfo).port
   const ask = (url: string) =>
     stream({
@@ -231,10 +232,17 @@ test('the system proxy is asked for http and https, and left out where the setti
       useSystemProxy: true,
     })
   const plain = `http://model.test:${port}/v1?a=1`
+  const withLogin = plain.replace('//', '//ada:a%20b@')
   const secure = `https://model.test:${securePort}/`
   const end = { streamEnd: {} }
-  expect(await ask(plain)).toEqual([{ streamChunk: { data: `for model.test:${port}, b` } }, end])
-  expect(await ask(secure)).toEqual([{ streamChunk: { data: `for model.test:${securePort}, b` } }, end])
+  expect(await ask(withLogin)).toEqual([
+    { streamChunk: { data: `for model.test:${port}, b, Basic ${btoa('ada:a b')}` } },
+    end,
+  ])
+  expect(await ask(secure)).toEqual([
+    { streamChunk: { data: `for model.test:${securePort}, b, undefined` } },
+    end,
+  ])
   expect(await ask(`http://direct.test:${port}/`)).toEqual([
     { streamError: { error: expect.stringContaining('ENOTFOUND') } },
   ])

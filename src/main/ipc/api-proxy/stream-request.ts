@@ -57,6 +57,7 @@ export async function streamRequest(
         body.pause()
         void whenTaken().then(() => body.resume())
       })
+      idle.restart()
       await readText(body, (data) => {
         idle.restart()
         if (!data) return

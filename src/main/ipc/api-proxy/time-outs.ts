@@ -8,7 +8,7 @@ import { isInternal } from '../../http/internal-address.ts'
 export interface TimeOuts {
   /** Runs until the answer begins, or a refusal has come whole, on the road by the system proxy. */
   connecting: RestartableTimer
-  /** Runs from one piece of the answer to the next. */
+  /** Runs from the beginning of the answer to its first piece, and from one piece to the next. */
   idle: RestartableTimer
   /** The direct road has a limit on the connection's silence instead, at any time. */
   silenceMs: number

@@ -11,7 +11,8 @@ export const enFailures = {
   signInOver: 'Your sign-in to {{service}} is no longer valid: connect it again in Settings.',
   keyUnreadable: 'Your API key for {{service}} has characters that no key has: copy it into Settings again.',
   keyRefused: '{{service}} refused your API key: check it in Settings.',
-  proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
+  proxyFailed:
+    'The proxy on the way to {{service}} does not let the request through: check your system’s proxy settings.',
   proxyScripted:
     'The proxy on the way to {{service}} is chosen by a script, which is not run here: name the proxy in the variable HTTPS_PROXY and start anew.',
   wrongClock:

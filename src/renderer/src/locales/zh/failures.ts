@@ -9,7 +9,7 @@ export const zhFailures: typeof enFailures = {
   signInOver: '你在 {{service}} 的登录已失效，请在设置中重新连接。',
   keyUnreadable: '{{service}} 的 API Key 含有无效字符，请在设置中重新粘贴。',
   keyRefused: '{{service}} 拒绝了你的 API Key，请在设置中检查。',
-  proxyFailed: '连接 {{service}} 所用的代理服务器拒绝了请求，请检查系统的代理设置。',
+  proxyFailed: '连接 {{service}} 所用的代理服务器没有转发请求，请检查系统的代理设置。',
   proxyScripted:
     '连接 {{service}} 所用的代理服务器由脚本决定，而此处不会运行该脚本。请在环境变量 HTTPS_PROXY 中指定代理服务器，然后重新启动。',
   wrongClock: '{{service}} 的证书在当前时间无效，请检查这台电脑的日期和时间。',

@@ -11,7 +11,8 @@ export const connection = {
   keyRefused: '{{service}} refused this API key: copy it again from your account there.',
   noAddress: '{{service}} has no address yet: enter it as the API Address.',
   noCredit: 'The API key is right, but your balance at {{service}} is used up: top it up there.',
-  proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
+  proxyFailed:
+    'The proxy on the way to {{service}} does not let the request through: check your system’s proxy settings.',
   proxyScripted:
     'The proxy on the way to {{service}} is chosen by a script, which is not run here: name the proxy in the variable HTTPS_PROXY and start anew.',
   wrongClock:

@@ -10,7 +10,7 @@ export const connection: typeof en.connection = {
   keyRefused: '{{service}} 拒绝了此 API Key，请到该服务商的账号页面重新复制。',
   noAddress: '{{service}} 还没有地址，请在「API 代理地址」中填写。',
   noCredit: 'API Key 有效，但 {{service}} 的余额已用完，请充值。',
-  proxyFailed: '连接 {{service}} 所用的代理服务器拒绝了请求，请检查系统的代理设置。',
+  proxyFailed: '连接 {{service}} 所用的代理服务器没有转发请求，请检查系统的代理设置。',
   proxyScripted:
     '连接 {{service}} 所用的代理服务器由脚本决定，而此处不会运行该脚本。请在环境变量 HTTPS_PROXY 中指定代理服务器，然后重新启动。',
   wrongClock: '{{service}} 的证书在当前时间无效，请检查这台电脑的日期和时间。',
