@@ -197,6 +197,17 @@ test('a pasted megabyte stands beside the field, and is sent with what is writte
   await page.getByText('Much.').waitFor()
   expect(lastMessage()).toMatch(/Summarize:\\n\\nlog line(\\nlog line){119999}\\nthe end/)
   await page.getByText('1,080,007 chars').waitFor({ state: 'detached' })
+
+  // Nor is it laid out to be edited.
+  model.setScript([{ text: 'Translated.' }])
+  await button('Edit').click()
+  const edited = page.getByRole('textbox', { name: 'Edit' })
+  expect(await edited.inputValue()).toBe('Summarize:')
+  await page.getByText('The other 1,080,009 characters stay as they are.').waitFor()
+  await edited.fill('Translate:')
+  await edited.press('Enter')
+  await page.getByText('Translated.').waitFor()
+  expect(lastMessage()).toMatch(/Translate:\\n\\nlog line(\\nlog line){119999}\\nthe end/)
 })
 
 test('what is written while the agent works can be changed and taken back before it is sent', async () => {

@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
 import { COMPOSER_FIELD } from './composer-field.ts'
-import { LONGEST_IN_FIELD } from './drafts.ts'
 import { isPicture } from './image-attachments.ts'
+import { LONGEST_IN_FIELD } from './long-text.ts'
 
 const placeholderKeys = { chat: 'placeholder', tavrin: 'placeholderTavrin', code: 'placeholderCode' } as const
 

@@ -9,11 +9,13 @@ import {
   subscribePendingSessionMessages,
   updatePendingSessionMessageText,
 } from '../../../lib/agent/pending-messages.ts'
+import { formatNumber } from '../../../locales/combine.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { Picture } from '../../ui/picture/Picture.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
 import { focusAtEnd } from './focus-at-end.ts'
+import { splitLongText } from './long-text.ts'
 
 interface QueuePanelProps {
   sessionId: string
@@ -38,7 +40,7 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when it happens
   useEffect(() => {
     if (!isOvertaken) return
-    if (edited.text === edited.message.text) onDone()
+    if (edited.text === splitLongText(edited.message.text)[0]) onDone()
     else onOvertaken(edited.text)
     setEdited(null)
   }, [isOvertaken])
@@ -53,7 +55,8 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
     removePendingSessionMessage(sessionId, id)
     onDone()
   }
-  const save = (message: PendingSessionMessage, text: string) => {
+  const save = (message: PendingSessionMessage, start: string) => {
+    const text = (start + splitLongText(message.text)[1]).trim()
     if (!text && !message.images.length) return remove(message)
     updatePendingSessionMessageText(sessionId, message.id, text)
     endEditing()
@@ -72,6 +75,7 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
             {message.id === edited?.message.id ? (
               <QueuedMessageEditor
                 text={edited.text}
+                hiddenCount={splitLongText(message.text)[1].length}
                 onTextChange={(text) => setEdited({ ...edited, text })}
                 onSave={() => save(message, edited.text.trim())}
                 onCancel={endEditing}
@@ -79,7 +83,7 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
             ) : (
               <QueuedMessage
                 message={message}
-                onEdit={() => setEdited({ message, text: message.text })}
+                onEdit={() => setEdited({ message, text: splitLongText(message.text)[0] })}
                 onRemove={() => remove(message)}
               />
             )}
@@ -115,13 +119,21 @@ function QueuedMessage({ message: { text, images }, onEdit, onRemove }: QueuedMe
 
 interface QueuedMessageEditorProps {
   text: string
+  /** So many characters of the message go along unseen. */
+  hiddenCount: number
   onTextChange(text: string): void
   onSave(): void
   onCancel(): void
 }
 
-function QueuedMessageEditor({ text, onTextChange, onSave, onCancel }: QueuedMessageEditorProps) {
-  const { t } = useTranslation('chat', { keyPrefix: 'composer' })
+function QueuedMessageEditor({
+  text,
+  hiddenCount,
+  onTextChange,
+  onSave,
+  onCancel,
+}: QueuedMessageEditorProps) {
+  const { t } = useTranslation('chat')
   const { t: common } = useTranslation('common')
   const onKeyDown = (event: KeyboardEvent) => {
     const cancels = event.key === 'Escape' && !isComposing(event)
@@ -137,11 +149,16 @@ function QueuedMessageEditor({ text, onTextChange, onSave, onCancel }: QueuedMes
         ref={focusAtEnd}
         minRows={1}
         maxRows={6}
-        aria-label={t('editQueued')}
+        aria-label={t('composer.editQueued')}
         value={text}
         onChange={(event) => onTextChange(event.target.value)}
         onKeyDown={onKeyDown}
       />
+      {hiddenCount > 0 && (
+        <small className="w-32 text-ink-faint">
+          {t('userMessage.restStays', { count: formatNumber(hiddenCount) })}
+        </small>
+      )}
       <IconButton size="sm" label={common('action.save')} icon={<Check />} onClick={onSave} />
       <IconButton size="sm" label={common('action.cancel')} icon={<X />} onClick={onCancel} />
     </>

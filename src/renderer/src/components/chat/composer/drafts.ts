@@ -12,12 +12,10 @@ import { followSessions } from '../../../stores/chat/side-data.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { type Draft, EMPTY_DRAFT, isEmptyDraft, joinDrafts } from './draft.ts'
 import { readStoredDrafts, storeDraft } from './draft-storage.ts'
+import { LONGEST_IN_FIELD } from './long-text.ts'
 
 /** In place of a session's id, for the conversation that is yet to begin. */
 export const NEW_CONVERSATION = 'new'
-
-/** As many characters as the field takes without a pause. */
-export const LONGEST_IN_FIELD = 30_000
 
 const useDraftStore = createCalmStore<Record<string, Draft>>(() => ({}))
 

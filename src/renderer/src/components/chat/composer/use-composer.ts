@@ -4,17 +4,10 @@ import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { drawCalmly } from '../../../stores/calm-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { hasContent, joinDrafts } from './draft.ts'
-import {
-  changeDraft,
-  dropSentDraft,
-  getDraft,
-  LONGEST_IN_FIELD,
-  moveDraft,
-  setDraft,
-  showDraft,
-} from './drafts.ts'
+import { changeDraft, dropSentDraft, getDraft, moveDraft, setDraft, showDraft } from './drafts.ts'
 import { focusAtEnd } from './focus-at-end.ts'
 import { readImages } from './image-attachments.ts'
+import { LONGEST_IN_FIELD } from './long-text.ts'
 import { endWalk, noteSent, walkHistory } from './sent-history.ts'
 
 /** One that was not accepted is the user's again, who has been told why. */

@@ -1,6 +1,7 @@
 import { Check, X } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
+import { formatNumber } from '../../../locales/combine.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
@@ -8,6 +9,8 @@ import { focusAtEnd } from '../composer/focus-at-end.ts'
 
 export interface MessageEditorProps {
   text: string
+  /** So many characters of the message go along unseen. */
+  hiddenCount: number
   onTextChange(text: string): void
   onSave(): void
   onCancel(): void
@@ -15,7 +18,7 @@ export interface MessageEditorProps {
 
 const MOST_ROWS = 8
 
-export function MessageEditor({ text, onTextChange, onSave, onCancel }: MessageEditorProps) {
+export function MessageEditor({ text, hiddenCount, onTextChange, onSave, onCancel }: MessageEditorProps) {
   const { t } = useTranslation(['chat', 'common'])
   const onKeyDown = (event: KeyboardEvent) => {
     if (isSubmitKey(event)) {
@@ -38,6 +41,11 @@ export function MessageEditor({ text, onTextChange, onSave, onCancel }: MessageE
         onChange={(event) => onTextChange(event.target.value)}
         onKeyDown={onKeyDown}
       />
+      {hiddenCount > 0 && (
+        <p className="mt-1 text-xs text-ink-faint">
+          {t('userMessage.restStays', { count: formatNumber(hiddenCount) })}
+        </p>
+      )}
       <div>
         <Button size="sm" icon={<Check aria-hidden />} onClick={onSave}>
           {t('userMessage.saveAndResend')}

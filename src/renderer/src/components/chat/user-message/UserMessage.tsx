@@ -14,6 +14,7 @@ import { CopyButton } from '../../ui/CopyButton.tsx'
 import { confirm } from '../../ui/confirm.ts'
 import { MessageFrame } from '../../ui/MessageFrame.tsx'
 import { focusComposer } from '../composer/composer-field.ts'
+import { splitLongText } from '../composer/long-text.ts'
 import { MessageTime } from '../transcript/MessageTime.tsx'
 import { MessageEditor } from './MessageEditor.tsx'
 import { MessagePictures } from './MessagePictures.tsx'
@@ -39,6 +40,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
   const sessionId = useChatStore((state) => state.activeSessionId)
   const [edited, setEdited] = useKeptState<string | undefined>(`edited ${sessionId} ${id}`, undefined)
   const text = useMemo(() => extractPlainText(content), [content])
+  const [editable, rest] = useMemo(() => splitLongText(text), [text])
   const isFromChat = source === 'bot'
   const chat = useChatStore((state) => (isFromChat ? state.getActiveSession()?.title : undefined))
   const botId = useChatStore((state) => (isFromChat ? state.getActiveSession()?.pluginId : undefined))
@@ -50,7 +52,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
     requestAnimationFrame(() => editButton.current?.focus())
   }
   const save = async () => {
-    const next = edited?.trim()
+    const next = ((edited?.trim() ?? '') + rest).trim()
     const isChanged = next && next !== text
     if (isChanged && hasLaterQuestions(id)) {
       const question = { title: t('userMessage.replaceLater'), description: t('userMessage.laterGoToo') }
@@ -84,7 +86,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
                 variant="ghost"
                 size="sm"
                 icon={<Pencil aria-hidden />}
-                onClick={() => setEdited(text)}
+                onClick={() => setEdited(editable)}
               >
                 {t('userMessage.edit')}
               </Button>
@@ -98,7 +100,13 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
       {edited === undefined ? (
         text && <WrittenText text={text} />
       ) : (
-        <MessageEditor text={edited} onTextChange={setEdited} onSave={save} onCancel={closeEditor} />
+        <MessageEditor
+          text={edited}
+          hiddenCount={rest.length}
+          onTextChange={setEdited}
+          onSave={save}
+          onCancel={closeEditor}
+        />
       )}
     </MessageFrame>
   )
