@@ -8,7 +8,7 @@ const BEFORE_A_VALUE = Uint8Array.from({ length: 256 }, (_, byte) =>
   '[{,\n'.includes(String.fromCharCode(byte)) ? 1 : 0,
 )
 /** No real answer comes near it. */
-const MOST_ROOM = 150_000_000
+export const MOST_ROOM = 150_000_000
 /** Of such a text, no values can take too much. */
 const SHORT = 1_000_000
 
@@ -23,6 +23,6 @@ export function roomOf(text: Uint8Array): number {
 /** Fails for what is no JSON, and for more than this application would ever be sent. */
 export function parseForeignJson(text: string): unknown {
   if (text.length > SHORT && roomOf(Buffer.from(text)) > MOST_ROOM)
-    throw new Error('The JSON holds too many values.')
+    throw Object.assign(new Error('The JSON holds too many values.'), { code: 'EFBIG' })
   return JSON.parse(text)
 }

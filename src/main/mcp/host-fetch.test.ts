@@ -22,6 +22,16 @@ test.each([
   await expect(read()).rejects.toThrow('more than 32 MB')
 })
 
+test.each(['application/json', 'text/event-stream'])('a large table comes through as %s', async (type) => {
+  const table = `data: ${'4711,Ada,London,,ok;'.repeat(200_000)}`
+  const server = createServer((_request, response) => {
+    response.writeHead(200, { 'Content-Type': type }).end(table)
+  })
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  expect((await (await hostFetch(address)).text()).length).toBe(table.length)
+})
+
 test('a stream may go on for as long as its events end, wherever they are cut', async () => {
   const event = Buffer.alloc(1024 * 1024, 'data: x\r\n')
   const server = createServer(async (_request, response) => {

@@ -1,10 +1,10 @@
 import { Readable } from 'node:stream'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
-import { roomOf } from '../foreign-json.ts'
+import { MOST_ROOM, roomOf } from '../foreign-json.ts'
 import { describeFailure } from '../http/failure.ts'
 import { send } from '../http/send.ts'
-import { LONGEST_MESSAGE } from './stdio-transport.ts'
+import { LONGEST_MESSAGE, TOO_LARGE } from './stdio-transport.ts'
 
 const WITHOUT_BODY = [204, 205, 304]
 
@@ -35,14 +35,22 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
   return new Response(Readable.toWeb(counted) as ReadableStream, { status: statusCode, headers: given })
 }
 
-const refuse = () => new Error(`The server sent a message of more than ${LONGEST_MESSAGE / 1e6} MB.`)
+/** What has come of one message. The library reads it, values and all. */
+class MessageSize {
+  #length = 0
+  #room = 0
 
-/** The library reads it, values and all. */
+  add(piece: Buffer): void {
+    this.#length += piece.length
+    this.#room += roomOf(piece)
+    if (this.#length > LONGEST_MESSAGE || this.#room > MOST_ROOM) throw new Error(TOO_LARGE)
+  }
+}
+
 async function* takeMessage(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
-  let room = 0
+  const size = new MessageSize()
   for await (const piece of pieces) {
-    room += roomOf(piece)
-    if (room > LONGEST_MESSAGE) throw refuse()
+    size.add(piece)
     yield piece
   }
 }
@@ -55,13 +63,13 @@ const READ_AT_ONCE = 8192
 
 /** A stream may go on for days, but none of its events. */
 async function* takeEvents(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
-  let room = 0
+  let size = new MessageSize()
   let last = Buffer.alloc(0)
   for await (const piece of pieces) {
     const joined = Buffer.concat([last, piece])
     const end = Math.max(...EVENT_ENDS.map((end) => joined.lastIndexOf(end)))
-    room = end < 0 ? room + roomOf(piece) : roomOf(joined.subarray(end))
-    if (room > LONGEST_MESSAGE) throw refuse()
+    if (end >= 0) size = new MessageSize()
+    size.add(end < 0 ? piece : joined.subarray(end))
     last = joined.subarray(-2)
     for (let from = 0; from < piece.length; from += READ_AT_ONCE) {
       yield piece.subarray(from, from + READ_AT_ONCE)

@@ -29,11 +29,28 @@ test.each([
   ],
   ['{"id":1,"level":"info"}', undefined],
 ])('the answer %s', async (line, answer) => {
-  const transport = new StdioTransport({
-    command: 'sh',
-    args: ['-c', `echo '${line}'; exit`],
-    env: process.env,
-  })
+  expect(await messagesOf(`echo '${line}'; exit`)).toEqual(
+    answer ? [{ jsonrpc: '2.0', id: 1, ...answer }] : [],
+  )
+})
+
+const print = (length: number, text: string) => `yes '${text}' | tr -d '\\n' | head -c ${length}`
+test.each([
+  [
+    'has too many letters',
+    `printf '{"result":{"id":7,"a":"'; ${print(40_000_000, 'x')}; printf '"},"id":1}\n'`,
+  ],
+  [
+    'has too many values',
+    `printf '{"id":1,"result":{"id":7,"a":['; ${print(3_000_000, '0,')}; printf '0]}}\n'`,
+  ],
+])('an answer that %s is refused at once', async (_name, script) => {
+  const error = { code: -32000, message: expect.stringContaining('more than 32 MB') }
+  expect(await messagesOf(script)).toEqual([{ jsonrpc: '2.0', id: 1, error }])
+})
+
+async function messagesOf(script: string): Promise<object[]> {
+  const transport = new StdioTransport({ command: 'sh', args: ['-c', script], env: process.env })
   const messages: object[] = []
   transport.onmessage = (message) => messages.push(message)
   const closed = new Promise<void>((resolve) => {
@@ -41,5 +58,5 @@ test.each([
   })
   await transport.start()
   await closed
-  expect(messages).toEqual(answer ? [{ jsonrpc: '2.0', id: 1, ...answer }] : [])
-})
+  return messages
+}

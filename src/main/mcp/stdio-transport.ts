@@ -25,6 +25,7 @@ const KEPT_LINES = 20
 const KEPT_LENGTH = 500
 /** What goes on for longer without a line's end is no message: pictures take a third of it. */
 export const LONGEST_MESSAGE = 32_000_000
+export const TOO_LARGE = `The server sent a message of more than ${LONGEST_MESSAGE / 1e6} MB or a million values.`
 /** The shortest is `{"id":1,"result":{}}`. */
 const SHORTEST_MESSAGE = 20
 
@@ -53,7 +54,7 @@ export class StdioTransport implements Transport {
     stdin?.on('error', () => undefined)
     stdout?.on(
       'data',
-      splitLines((line) => this.#receive(line)),
+      splitLines((line, isWhole) => this.#receive(line, isWhole)),
     )
     stderr?.on(
       'data',
@@ -102,11 +103,11 @@ export class StdioTransport implements Transport {
     this.onclose?.()
   }
 
-  #receive(line: string): void {
+  #receive(line: string, isWhole: boolean): void {
     // To learn it from a failure takes so long that a program which prints without end would hold up the host.
     const isMessage = line.length >= SHORTEST_MESSAGE && /^\s*[[{]/.test(line)
     try {
-      if (isMessage) this.onmessage?.(readMessage(line))
+      if (isMessage) this.onmessage?.(isWhole ? readMessage(line) : refuseMessage(line))
       else this.#keep(line)
     } catch {
       // Some print their log here.
@@ -128,7 +129,13 @@ export class StdioTransport implements Transport {
  * has asked would wait for an hour.
  */
 function readMessage(line: string): JSONRPCMessage {
-  const given = parseForeignJson(line)
+  let given: unknown
+  try {
+    given = parseForeignJson(line)
+  } catch (error) {
+    if (Object(error).code === 'EFBIG') return refuseMessage(line)
+    throw error
+  }
   try {
     return JSONRPCMessageSchema.parse(given)
   } catch (refusal) {
@@ -144,24 +151,39 @@ function readMessage(line: string): JSONRPCMessage {
   }
 }
 
+/** Where the id of a message may stand: before all that has parts of its own, or behind it. */
+const IDS = [/^\s*\{[^{}[\]]*?"id":\s*(\d+)/, /"id":\s*(\d+)[^{}[\]]*\}\s*$/]
+const WHERE_IDS_STAND = 1000
+
+/** Whoever has asked would wait for an hour for the answer that is too large. */
+function refuseMessage(line: string): JSONRPCMessage {
+  const ends = [line.slice(0, WHERE_IDS_STAND), line.slice(-WHERE_IDS_STAND)]
+  const [id] = IDS.flatMap((place, index) => ends[index]?.match(place)?.[1] ?? [])
+  if (!id) throw new Error(TOO_LARGE)
+  return { jsonrpc: '2.0', id: Number(id), error: { code: -32000, message: TOO_LARGE } }
+}
+
 function describeEnding({ exitCode, endedBy }: Ending): string {
   return endedBy ? `was ended by ${endedBy}` : `ended with exit code ${exitCode}`
 }
 
-/** A picture comes as one line of megabytes, in thousands of pieces: they are joined once. */
-function splitLines(take: (line: string) => void): (piece: string) => void {
+/**
+ * A picture comes as one line of megabytes, in thousands of pieces: they are joined once. Of a line that is too long, only
+ * the beginning and the end are kept.
+ */
+function splitLines(take: (line: string, isWhole: boolean) => void): (piece: string) => void {
   let pieces: string[] = []
   let length = 0
   return (piece) => {
     const lines = piece.split('\n')
     const rest = lines.pop() ?? ''
     for (const line of lines) {
-      take([...pieces, line].join('').replace(/\r$/, ''))
+      take([...pieces, line].join('').replace(/\r$/, ''), length <= LONGEST_MESSAGE)
       pieces = []
       length = 0
     }
     length += rest.length
-    if (length > LONGEST_MESSAGE) pieces = []
-    else if (rest) pieces.push(rest)
+    if (rest) pieces.push(rest)
+    if (length > LONGEST_MESSAGE) pieces.splice(1, pieces.length - 2)
   }
 }
