@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { access, type FileHandle, open, readlink, realpath } from 'node:fs/promises'
 import nodePath, { type PlatformPath } from 'node:path'
 
@@ -34,13 +35,15 @@ export async function checkPlace(file: FileHandle, real: string): Promise<void> 
 
 /** Node has no name for it: the folder is only found, and need not be readable. */
 const O_PATH = 0o10000000
+/** Only Linux has them, and not every container. */
+const HAS_PATHS_OF_OPEN_FILES = existsSync('/proc/self/fd')
 
 /**
- * Gives `work` a path for the folder that leads nowhere else, whatever becomes meanwhile of the folders on the way there.
- * Only Linux has such paths.
+ * Gives `work` a path for the folder that leads nowhere else, whatever becomes meanwhile of the folders on the way there,
+ * where the system has such paths.
  */
 export async function inFolder(real: string, work: (folder: string) => Promise<void>): Promise<void> {
-  if (process.platform !== 'linux') {
+  if (!HAS_PATHS_OF_OPEN_FILES) {
     if ((await realPath(real)) !== real) throw movedAway(real)
     return work(real)
   }
