@@ -145,20 +145,22 @@ function QueuedMessageEditor({
   }
   return (
     <>
-      <Textarea
-        ref={focusAtEnd}
-        minRows={1}
-        maxRows={6}
-        aria-label={t('composer.editQueued')}
-        value={text}
-        onChange={(event) => onTextChange(event.target.value)}
-        onKeyDown={onKeyDown}
-      />
-      {hiddenCount > 0 && (
-        <small className="w-32 text-ink-faint">
-          {t('userMessage.restStays', { count: formatNumber(hiddenCount) })}
-        </small>
-      )}
+      <div className="min-w-0 flex-1">
+        <Textarea
+          ref={focusAtEnd}
+          minRows={1}
+          maxRows={6}
+          aria-label={t('composer.editQueued')}
+          value={text}
+          onChange={(event) => onTextChange(event.target.value)}
+          onKeyDown={onKeyDown}
+        />
+        {hiddenCount > 0 && (
+          <small className="text-ink-faint">
+            {t('userMessage.restStays', { count: formatNumber(hiddenCount) })}
+          </small>
+        )}
+      </div>
       <IconButton size="sm" label={common('action.save')} icon={<Check />} onClick={onSave} />
       <IconButton size="sm" label={common('action.cancel')} icon={<X />} onClick={onCancel} />
     </>
