@@ -64,3 +64,28 @@ test.each([
   const failure = expect.stringMatching(/\n\ndata: .*"id":7,"error":.*before it had answered"\}\}\n\n$/)
   expect(await response.text()).toEqual(isOver ? failure : text)
 })
+
+test.each([
+  ['application/json', (answer: string) => answer],
+  ['text/event-stream', (answer: string) => `event: message\ndata: ${answer}\n\n`],
+])('an answer as %s that names an empty error is one without', async (type, wrap) => {
+  const answer = { jsonrpc: '2.0', id: 7, result: { error: null, text: '漢' } }
+  const bytes = Buffer.from(wrap(JSON.stringify({ ...answer, error: null })))
+  const server = createServer((_request, response) => {
+    response.writeHead(200, { 'Content-Type': type }).write(bytes.subarray(0, -15))
+    setTimeout(() => response.end(bytes.subarray(-15)), 20)
+  })
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  const response = await hostFetch(address, { method: 'POST', body: '{"id":7}' })
+  expect((await response.text()).startsWith(wrap(JSON.stringify(answer)))).toBe(true)
+})
+
+test('who turns away from an answer before its first piece leaves no connection open', async () => {
+  const left = Promise.withResolvers()
+  const server = createServer((_request, response) => response.on('close', left.resolve).write('x'))
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  await (await hostFetch(address)).body?.cancel()
+  await left.promise
+})

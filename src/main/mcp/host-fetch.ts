@@ -4,9 +4,11 @@ import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { MOST_ROOM, roomOf } from '../foreign-json.ts'
 import { describeFailure } from '../http/failure.ts'
 import { send } from '../http/send.ts'
+import { fitAnswer } from './fit-message.ts'
 import { LONGEST_MESSAGE, TOO_LARGE } from './stdio-transport.ts'
 
-const WITHOUT_BODY = [204, 205, 304]
+/** Or none that anybody reads. */
+const WITHOUT_BODY = [202, 204, 205, 301, 302, 303, 304, 307, 308]
 
 /** `fetch` by the host's own road: with the system's proxy and certificates, and no limit on a silent stream. */
 export const hostFetch: FetchLike = async (url, init = {}) => {
@@ -31,8 +33,10 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
     return new Response(null, { status: statusCode, headers: given })
   }
   const isStream = headers['content-type']?.startsWith('text/event-stream')
-  const counted = Readable.from(isStream ? answerAtLast(takeEvents(body), request.body) : takeMessage(body))
-  return new Response(Readable.toWeb(counted) as ReadableStream, { status: statusCode, headers: given })
+  const read = isStream ? answerAtLast(takeLines(takeEvents(body)), request.body) : takeMessage(body)
+  // Who turns away before the first piece would else leave the connection open.
+  const answer = Readable.from(read).on('close', () => body.on('error', () => undefined).destroy())
+  return new Response(Readable.toWeb(answer) as ReadableStream, { status: statusCode, headers: given })
 }
 
 /** What has come of one message. The library reads it, values and all. */
@@ -49,10 +53,26 @@ class MessageSize {
 
 async function* takeMessage(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
   const size = new MessageSize()
+  const taken: Buffer[] = []
   for await (const piece of pieces) {
     size.add(piece)
-    yield piece
+    taken.push(piece)
   }
+  yield fitAnswer(Buffer.concat(taken))
+}
+
+/** Whole ones. */
+async function* takeLines(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  let begun: Buffer[] = []
+  for await (const piece of pieces) {
+    const end = Math.max(piece.lastIndexOf('\n'), piece.lastIndexOf('\r')) + 1
+    if (end) {
+      yield fitAnswer(Buffer.concat([...begun, piece.subarray(0, end)]))
+      begun = []
+    }
+    begun.push(piece.subarray(end))
+  }
+  yield Buffer.concat(begun)
 }
 
 /** An empty line, in each way in which lines may end. */

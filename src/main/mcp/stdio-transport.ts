@@ -5,11 +5,12 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
-import { type JSONRPCMessage, JSONRPCMessageSchema } from '@modelcontextprotocol/sdk/types.js'
+import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
 import { errorMessage } from '#shared/error-message.ts'
 import { type Ending, type StartedCommand, startCommand } from '../commands/start-command.ts'
 import { parseForeignJson } from '../foreign-json.ts'
 import { toCommandLine } from './command-line.ts'
+import { fitMessage } from './fit-message.ts'
 
 interface Program {
   command: string
@@ -124,10 +125,6 @@ export class StdioTransport implements Transport {
   }
 }
 
-/**
- * Some servers write each field that an answer could have, with nothing in it. The library refuses such a message, and whoever
- * has asked would wait for an hour.
- */
 function readMessage(line: string): JSONRPCMessage {
   let given: unknown
   try {
@@ -136,19 +133,7 @@ function readMessage(line: string): JSONRPCMessage {
     if (Object(error).code === 'EFBIG') return refuseMessage(line)
     throw error
   }
-  try {
-    return JSONRPCMessageSchema.parse(given)
-  } catch (refusal) {
-    const { id, result, error } = Object(given)
-    if (id === undefined || id === null || (!error && result === undefined)) throw refusal
-    if (!error) return { jsonrpc: '2.0', id, result: Object(result) }
-    const { code, message } = Object(error)
-    return {
-      jsonrpc: '2.0',
-      id,
-      error: { code: Number(code) || -32000, message: String(message ?? JSON.stringify(error)) },
-    }
-  }
+  return fitMessage(given)
 }
 
 /** Where the id of a message may stand: before all that has parts of its own, or behind it. */
