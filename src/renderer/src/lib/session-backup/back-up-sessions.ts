@@ -5,30 +5,44 @@ import { reportUnreadable } from '../session-export/export-session.ts'
 import { offerDownload } from '../session-export/offer-download.ts'
 import { readWholeSession } from '../session-export/whole-session.ts'
 
+/** All together can be larger than a text may be, and to ask for each alone takes a minute. */
+const AT_ONCE = 10
+
 /** Every conversation in one file of JSON. When one cannot be read, the user is told which and there is no file. */
 export async function backUpSessions(): Promise<void> {
+  // Right after the start, the list has only the latest.
+  await useChatStore.getState().loadFromDb()
   if (!useChatStore.getState().sessions.length) {
     toast.error(texts.t('layout.noSessionsToBackup', { ns: 'layout' }))
     return
   }
-  const records = new Map<string, Blob>()
-  // One by one, since together they can be larger than a text may be; new ones may come while the others are read.
-  for (let id = findNext(records); id; id = findNext(records)) {
-    try {
-      const record = JSON.stringify(await readWholeSession(id), null, 2) ?? ''
-      records.set(id, new Blob([record.replaceAll('\n', '\n  ')]))
-    } catch (error) {
-      reportUnreadable(id, error)
-      return
-    }
+  const asked = new Set<string>()
+  const list: Blob[] = []
+  let count = 0
+  for (let ids = findNext(asked); ids.length; ids = findNext(asked)) {
+    for (const id of ids) asked.add(id)
+    const records = await Promise.all(ids.map(readRecord))
+    if (records.includes(null)) return
+    list.push(new Blob(records.flatMap((record) => (record ? [count++ ? ',\n  ' : '[\n  ', record] : []))))
   }
-  const kept = useChatStore.getState().sessions.flatMap(({ id }) => records.get(id) ?? [])
-  const list = kept.flatMap((record, index) => [index ? ',\n  ' : '[\n  ', record])
   const day = new Date().toISOString().slice(0, 10)
   await offerDownload(`Zenthari-backup-${day}.json`, 'application/json', [...list, '\n]'])
-  toast.success(texts.t('layout.backedUpSessions', { ns: 'layout', count: kept.length }))
+  toast.success(texts.t('layout.backedUpSessions', { ns: 'layout', count }))
 }
 
-function findNext(records: Map<string, Blob>): string | undefined {
-  return useChatStore.getState().sessions.find(({ id }) => !records.has(id))?.id
+/** New ones may come while the others are read. */
+function findNext(asked: Set<string>): string[] {
+  const { sessions } = useChatStore.getState()
+  const next = sessions.filter(({ id }) => !asked.has(id)).slice(0, AT_ONCE)
+  return next.map(({ id }) => id)
+}
+
+/** Null when it cannot be read, and nothing when it was deleted meanwhile. */
+async function readRecord(id: string): Promise<string | null | undefined> {
+  try {
+    return JSON.stringify(await readWholeSession(id), null, 2)?.replaceAll('\n', '\n  ')
+  } catch (error) {
+    reportUnreadable(id, error)
+    return null
+  }
 }

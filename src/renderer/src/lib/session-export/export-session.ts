@@ -21,6 +21,8 @@ export function handleExport(sessionId: string): Promise<boolean> {
 
 /** Each in a file of its own. */
 export async function exportAllSessions(): Promise<boolean> {
+  // Right after the start, the list has only the latest.
+  await useChatStore.getState().loadFromDb()
   const written = useChatStore.getState().sessions.filter(({ messageCount }) => messageCount > 0)
   let hasFailed = false
   for (const { id } of written) hasFailed = !(await handleExport(id)) || hasFailed
