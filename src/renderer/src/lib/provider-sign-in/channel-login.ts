@@ -2,7 +2,7 @@
 import { RequestError } from '../../base/api/request-error.ts'
 import { type JsonObject, parseObject } from '../../base/api/wire-json.ts'
 import type { ChannelConfig, ChannelType } from '../../stores/provider/records.ts'
-import { sendAuthRequest } from './auth-request.ts'
+import { LONGEST_REFUSAL, sendAuthRequest } from './auth-request.ts'
 
 export interface ChannelRecipient {
   channelType: ChannelType
@@ -47,7 +47,8 @@ export async function fetchChannelUserInfo(
 function readAnswer(text: string): JsonObject {
   if (!text.trim()) return {}
   const answer = parseObject(text)
-  if (!answer || !ACCEPTED.includes(String(answer.code ?? 0))) throw new RequestError(text.slice(0, 200), 200)
+  if (!answer || !ACCEPTED.includes(String(answer.code ?? 0)))
+    throw new RequestError(text.slice(0, LONGEST_REFUSAL), 200)
   return answer
 }
 

@@ -3,7 +3,7 @@
 import { RequestError } from '../../base/api/request-error.ts'
 import { objectOf, parseObject } from '../../base/api/wire-json.ts'
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
-import { sendAuthRequest } from './auth-request.ts'
+import { LONGEST_REFUSAL, sendAuthRequest } from './auth-request.ts'
 
 type BodyMode = NonNullable<OAuthConfig['tokenRequestMode']>
 
@@ -45,7 +45,8 @@ async function sendTokenRequest(
   const request = { url: tokenUrl, method: 'POST', headers, body, useSystemProxy }
   const answer = await sendAuthRequest(request, 'Empty token response')
   const given = parseObject(answer)
-  if (!given) throw new RequestError(answer.slice(0, 200), 200)
+  // Some refuse with a success, in the words that belong to status 400.
+  if (!given || given.error) throw new RequestError(answer.slice(0, LONGEST_REFUSAL), given ? 400 : 200)
   const token = normalizeTokenResponse(given)
   if (!token.accessToken) throw new Error('Missing access_token in response')
   return token

@@ -163,6 +163,9 @@ test.each([
   [200, '<html><title>Hotel Wi-Fi</title></html>', true],
   [302, '', true],
   [400, '{"error":"invalid_grant","error_description":"refresh token reused"}', false],
+  [400, JSON.stringify({ error: 'invalid_grant', error_description: 'Expired. '.repeat(50) }), false],
+  [401, '{"error":{"message":"Please sign in again.","code":"refresh_token_reused"}}', false],
+  [200, '{"error":"bad_refresh_token","error_description":"The refresh token has expired."}', false],
 ])('an answer of %i to the renewal, %s, leaves the sign-in as it is: %s', async (status, body, isKept) => {
   const oauth = { accessToken: 'old', refreshToken: 'r', expiresAt: Date.now() + 100_000 }
   const id = addProvider({ authMode: 'oauth', apiKey: 'old', oauth })

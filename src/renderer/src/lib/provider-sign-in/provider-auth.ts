@@ -3,7 +3,7 @@
  * then holds the access token, which the wire adapters send like any key.
  */
 import { RequestError } from '../../base/api/request-error.ts'
-import { parseObject, textOf } from '../../base/api/wire-json.ts'
+import { parseObject } from '../../base/api/wire-json.ts'
 import type { ProviderRecord } from '../../stores/provider/records.ts'
 import { recallProviderSecrets, useProviderStore } from '../../stores/provider-store.ts'
 import {
@@ -65,7 +65,7 @@ export async function renewRefusedToken(providerId: string, refused: string): Pr
 /** Only the service itself ends it, and says so in the words of the protocol. */
 function isSignInOver(error: unknown): boolean {
   if (!(error instanceof RequestError) || ![400, 401].includes(error.status ?? 0)) return false
-  return textOf(parseObject(error.message)?.error) !== undefined
+  return parseObject(error.message)?.error !== undefined
 }
 
 async function isSignedIn(providerId: string): Promise<boolean> {

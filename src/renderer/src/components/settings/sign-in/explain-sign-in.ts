@@ -39,7 +39,7 @@ function findRefusal({ status, message }: RequestError, provider: ProviderRecord
   if (status === 429) return 'tooManyRequests'
   // The page at which a network asks for its own sign-in.
   if (/^\s*</.test(message)) return 'intercepted'
-  return message.includes('invalid_grant') && isSignedIn(provider) ? 'signInOver' : 'signInRefused'
+  return /invalid_grant|refresh_token/.test(message) && isSignedIn(provider) ? 'signInOver' : 'signInRefused'
 }
 
 function findEnd(message: string) {
