@@ -45,6 +45,8 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         signature = readSignature(block)
         if (block.type === 'redacted_thinking') yield seal(textOf(block.data) ?? '', { isHidden: true })
         else if (block.type === 'tool_use') yield* calls.add(event.index, { id, name, wholeInput: input })
+        // It may begin with its first words.
+        else yield* readDelta({ ...block, type: `${block.type}_delta` })
         break
       }
       case 'content_block_delta': {

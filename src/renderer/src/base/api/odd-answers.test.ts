@@ -30,6 +30,7 @@ const reasoning = {
   summary: [{ type: 'summary_text', text: 'Well' }],
   encrypted_content: 'sealed',
 }
+const said = (text: string) => ({ type: 'message', content: [{ type: 'output_text', text }] })
 
 const CASES: [string, ProviderConfig['type'], string, object[]][] = [
   [
@@ -163,6 +164,15 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
     ],
   ],
   [
+    'a failure that only its event names is no end of the answer',
+    'openai-chat',
+    `${send(delta({ content: 'So' }))}event: error\n${send({ message: 'Out of memory' }, '[DONE]')}`,
+    [
+      { type: 'text_delta', text: 'So' },
+      { type: 'error', error: { type: 'api_error', message: 'Out of memory' } },
+    ],
+  ],
+  [
     'what cannot be read is skipped',
     'openai-chat',
     send(
@@ -201,21 +211,39 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
     ],
   ],
   [
+    'a text may begin with the start of its block',
+    'anthropic',
+    named('message_start', { message: {} }) +
+      named('content_block_start', { index: 0, content_block: { type: 'text', text: 'All ' } }) +
+      named('content_block_delta', { index: 0, delta: { type: 'text_delta', text: 'of it' } }) +
+      named('message_delta', { delta: { stop_reason: 'end_turn' }, usage: { output_tokens: 4 } }),
+    [
+      { type: 'text_delta', text: 'All ' },
+      { type: 'text_delta', text: 'of it' },
+      end({ usage: { inputTokens: 0, outputTokens: 4, contextTokens: 0 } }),
+    ],
+  ],
+  [
     'an overloaded server says so',
     'anthropic',
     named('error', { error: { type: 'overloaded_error', message: 'Overloaded' } }),
     [{ type: 'error', error: { type: 'overloaded_error', message: 'Overloaded' } }],
   ],
   [
-    'reasoning that only the whole response holds is passed on, once',
+    'what only the whole response holds is passed on, once',
     'openai-responses',
-    named('response.completed', { response: { status: 'completed', output: [reasoning, reasoning] } }),
+    named('response.completed', {
+      response: { status: 'completed', output: [reasoning, reasoning, said('First'), said('Second')] },
+    }),
     [
       { type: 'thinking_delta', thinking: 'Well' },
       {
         type: 'thinking_sealed',
         seal: { encryptedContent: 'sealed', encryptedContentProvider: 'openai-responses' },
       },
+      { type: 'text_delta', text: 'First' },
+      { type: 'text_start' },
+      { type: 'text_delta', text: 'Second' },
       end({}),
     ],
   ],

@@ -36,7 +36,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   }
   const isWhole = () => stopReason !== undefined && !hasSaid
 
-  for await (const { data } of untilSilent(events, longestSilence, isWhole)) {
+  for await (const { event, data } of untilSilent(events, longestSilence, isWhole)) {
     isDone = data === '[DONE]'
     if (isDone) break
     const chunk = parseObject(data)
@@ -44,8 +44,10 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
     // Some servers repeat it with every chunk, as it has grown.
     const counted = readUsage(chunk.usage)
     if (counted) usage = { ...usage, ...counted }
-    if (chunk.error && !stopReason) {
-      yield { type: 'error', error: readError(chunk.error) }
+    // Some say only beside the failure that it is one, and end their answer as any other.
+    const isFailure = event === 'error' || chunk.object === 'error'
+    if ((chunk.error || isFailure) && !stopReason) {
+      yield { type: 'error', error: readError(chunk.error || chunk) }
       return undefined
     }
     const choice = objectOf(listOf(chunk.choices)[0])

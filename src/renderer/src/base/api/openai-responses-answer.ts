@@ -1,6 +1,6 @@
 /**
- * Reads a streamed answer in the Responses format. Reasoning and calls may come piece by piece, with their item's end,
- * with the whole response, or with all three: they are passed on once.
+ * Reads a streamed answer in the Responses format. Its parts may come piece by piece, with their item's end, with the whole
+ * response, or with all three: they are passed on once.
  */
 import type { TokenUsage } from './messages.ts'
 import type { AnswerReader } from './model-request.ts'
@@ -31,6 +31,15 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   }
   let hasBegun = false
   let hasSaid = false
+  /** What one message says is not to run into the next. */
+  function* beginMessage(message: JsonObject): Generator<StreamEvent> {
+    const phase = textOf(message.phase)
+    if (hasSaid || phase) yield { type: 'text_start', ...(phase && { phase }) }
+  }
+  function* say(text: string | undefined): Generator<StreamEvent> {
+    if (text) yield { type: 'text_delta', text }
+    hasSaid = true
+  }
 
   for await (const { event: name, data } of events) {
     const event = parseObject(data)
@@ -40,13 +49,10 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
     // Some gateways call each of them "message".
     switch (event.type ?? name) {
       case 'response.output_text.delta':
-      case 'response.refusal.delta': {
+      case 'response.refusal.delta':
         clock.sawToken()
-        const text = textOf(event.delta)
-        if (text) yield { type: 'text_delta', text }
-        hasSaid = true
+        yield* say(textOf(event.delta))
         break
-      }
       case 'response.reasoning_summary_part.added':
         // Each part has a heading of its own, which would stand in the last line of the one before.
         if (countOf(event.summary_index)) yield* reasoning.say('\n\n')
@@ -61,11 +67,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         yield* reasoning.repeat(event.text || event.delta || joinTexts(event.summary))
         break
       case 'response.output_item.added':
-        // What one message says is not to run into the next.
-        if (item.type === 'message' && (hasSaid || item.phase)) {
-          const phase = textOf(item.phase)
-          yield { type: 'text_start', ...(phase && { phase }) }
-        }
+        if (item.type === 'message') yield* beginMessage(item)
         if (item.type === 'function_call') yield* calls.add(placeOf(event), partOf(item))
         break
       case 'response.output_item.done':
@@ -85,9 +87,14 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       case 'response.completed':
       case 'response.incomplete': {
         const response = objectOf(event.response)
+        const hasStreamed = hasSaid
         yield* calls.endAll()
         for (const [index, output] of listOf(response.output).map(objectOf).entries()) {
           yield* reasoning.end(output, index)
+          if (output.type === 'message' && !hasStreamed) {
+            yield* beginMessage(output)
+            yield* say(joinTexts(output.content))
+          }
           if (output.type !== 'function_call' || calls.knows(output.call_id)) continue
           yield* calls.add(output, partOf(output))
           yield* calls.end(output)
