@@ -2,6 +2,7 @@
 import { type Limits, limitSilence } from './exchange.ts'
 import { findProxy } from './find-proxy.ts'
 import { isInternal, lookUpOutside } from './internal-address.ts'
+import { locationOf } from './location-of.ts'
 import { readBody } from './read-body.ts'
 import { send } from './send.ts'
 
@@ -66,8 +67,9 @@ async function follow(
     // Nobody reads this answer, and its connection would stay open.
     body.on('error', () => undefined).destroy()
     if (statusCode >= 400) throw new Error(`The server answered with status ${statusCode}.`)
-    if (!headers.location) throw new Error('There is nothing at this address.')
-    address = parseAddress(headers.location, address.href)
+    const next = locationOf(headers)
+    if (!next) throw new Error('There is nothing at this address.')
+    address = parseAddress(next, address.href)
   }
   throw new Error('The server points from one address to the next without an end.')
 }

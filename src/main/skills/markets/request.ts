@@ -2,6 +2,7 @@ import type { Room } from '../../at-most.ts'
 import { parseForeignJson } from '../../foreign-json.ts'
 import { limitSilence } from '../../http/exchange.ts'
 import { describeFailure } from '../../http/failure.ts'
+import { locationOf } from '../../http/location-of.ts'
 import { readBody } from '../../http/read-body.ts'
 import { send } from '../../http/send.ts'
 import { failure } from '../failure.ts'
@@ -46,11 +47,13 @@ export async function ask(request: MarketRequest) {
       )
       const { statusCode, headers: answered } = answer
       const next =
-        statusCode >= 300 && statusCode < 400 && !body && URL.parse(answered.location ?? '', address.href)
+        statusCode >= 300 && statusCode < 400 && !body && URL.parse(locationOf(answered) ?? '', address.href)
       if (!next) return { status: statusCode, body: await readBody(answer.body, most) }
       answer.body.on('error', () => undefined).destroy()
-      if (next.origin !== address.origin || redirects === MOST_REDIRECTS)
-        throw new Error(`${address.host} points to another address, ${next.host}.`)
+      if (next.origin !== address.origin)
+        throw new Error(`${address.origin} points to another address, ${next.origin}.`)
+      if (redirects === MOST_REDIRECTS)
+        throw new Error('it points from one address to the next without an end')
       address = next
     }
   } catch (error) {
