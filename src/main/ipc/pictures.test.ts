@@ -4,7 +4,7 @@ import { type ForwardProxy, startProxy } from '#tests/peers/proxy/proxy.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { listen, type OpenServer } from '#tests/support/listen.ts'
 
-const BYTES = new Uint8Array([137, 80, 78, 71])
+const BYTES = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10, 0, 0, 0, 13])
 let server: OpenServer
 let proxy: ForwardProxy
 let app: Application
@@ -12,10 +12,16 @@ let app: Application
 beforeAll(async () => {
   server = await listen(
     createServer((request, response) => {
-      const path = request.url?.replace(/^http:\/\/[^/]*/, '')
-      if (path === '/picture') response.writeHead(200, { 'Content-Type': 'IMAGE/png; x=y' }).end(BYTES)
+      const path = decodeURI(request.url?.replace(/^http:\/\/[^/]*/, '') ?? '')
+      if (['/picture', '/图片'].includes(path))
+        response.writeHead(200, { 'Content-Type': 'IMAGE/png; x=y' }).end(BYTES)
+      else if (path === '/untold') response.end(BYTES)
+      else if (path === '/program')
+        response.writeHead(200, { 'Content-Type': 'binary/octet-stream' }).end('MZ')
       else if (path === '/page') response.writeHead(200, { 'Content-Type': 'text/html' }).end('<script>')
-      else if (path === '/moved') response.writeHead(302, { Location: '/picture' }).end()
+      // With the letters as they are.
+      else if (path === '/moved')
+        response.writeHead(302, { Location: Buffer.from('/图片').toString('latin1') }).end()
       else if (path === '/inwards') response.writeHead(302, { Location: `${server.address}/picture` }).end()
       else if (path === '/round') response.writeHead(302, { Location: '/round' }).end()
       else if (path === '/file') response.writeHead(302, { Location: 'file:///etc/passwd' }).end()
@@ -33,6 +39,8 @@ afterAll(() => Promise.all([app.close(), proxy.close(), server.close()]))
 test.each([
   ['a picture', '/picture', { data: BYTES, mediaType: 'image/png' }],
   ['a picture that has moved', '/moved', { data: BYTES, mediaType: 'image/png' }],
+  ['a picture without a type', '/untold', { data: BYTES, mediaType: 'image/png' }],
+  ['a program', '/program', { error: 'There is no picture at this address.' }],
   ['a page', '/page', { error: 'There is no picture at this address.' }],
   ['nothing', '/nothing', { error: 'The server answered with status 404.' }],
   ['a circle', '/round', { error: expect.stringContaining('without an end') }],

@@ -1,25 +1,32 @@
 /** Pictures from outside, which the page cannot load by itself. */
+import { findPictureType } from '#shared/picture-type.ts'
 import type { Host } from '../host.ts'
 import { describeFailure } from '../http/failure.ts'
 import { fetchFile } from '../http/fetch-file.ts'
 
 const LARGEST_BYTES = 20 * 1024 * 1024
 const LONGEST_MS = 30_000
+const NO_PICTURE = 'There is no picture at this address.'
+
+/** What many stores call every file that they were given without a type. */
+const isUntold = (mediaType: string) =>
+  ['', 'application/octet-stream', 'binary/octet-stream'].includes(mediaType)
 
 export function registerPictureHandlers({ channel }: Host): void {
   channel.serve('PictureService', {
     async fetchPicture({ url }, signal) {
       const limit = AbortSignal.timeout(LONGEST_MS)
       try {
-        const { data, mediaType } = await fetchFile(url, {
+        const { data, mediaType: told } = await fetchFile(url, {
           accept: 'image/*',
           largest: LARGEST_BYTES,
           refuse: (mediaType) =>
-            mediaType.startsWith('image/') ? undefined : 'There is no picture at this address.',
+            mediaType.startsWith('image/') || isUntold(mediaType) ? undefined : NO_PICTURE,
           isSeen: true,
           signal: AbortSignal.any([signal, limit]),
         })
-        return { data, mediaType }
+        const mediaType = isUntold(told) ? findPictureType(data.toString('base64', 0, 12)) : told
+        return mediaType ? { data, mediaType } : { error: NO_PICTURE }
       } catch (error) {
         return { error: limit.aborted ? 'The server takes too long to answer.' : describeFailure(error) }
       }

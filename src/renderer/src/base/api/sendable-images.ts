@@ -1,15 +1,8 @@
-/** The picture formats that the model servers take; any other makes them refuse the whole conversation. */
+/** Model servers take the usual picture formats; any other makes them refuse the whole conversation. */
+import { findPictureType, isUsualPictureType } from '#shared/picture-type.ts'
 import { fittedOf } from './fitted-pictures.ts'
 import type { ImageBlock, TextBlock } from './messages.ts'
 import type { Refusals } from './refusals/refusals.ts'
-
-/** By how their bytes begin, in base64. */
-const FORMATS = {
-  'image/png': /^iVBORw0KGgo/,
-  'image/jpeg': /^\/9j\//,
-  'image/gif': /^R0lGOD/,
-  'image/webp': /^UklGR.{6}XRUJQ/,
-}
 
 /** What cannot go as a picture is named in a text, so that the model does not answer as if it had seen it. */
 export function toSendableImage(block: ImageBlock, refused: Refusals['blocks']): ImageBlock | TextBlock {
@@ -21,9 +14,8 @@ export function toSendableImage(block: ImageBlock, refused: Refusals['blocks']):
   // Some stored pictures have their type under the name that the servers use.
   const stated = source.mediaType || (source as { media_type?: string }).media_type || 'image/png'
   // Files are often named after another format than theirs, which the servers notice and refuse.
-  const found = Object.entries(FORMATS).find(([, beginning]) => beginning.test(data))?.[0]
-  const mediaType = found ?? stated
-  return Object.hasOwn(FORMATS, mediaType)
+  const mediaType = findPictureType(data) ?? stated
+  return isUsualPictureType(mediaType)
     ? { type: 'image', source: { type: 'base64', mediaType, data } }
     : { type: 'text', text: `[Image left out: the type ${stated} is not supported]` }
 }
