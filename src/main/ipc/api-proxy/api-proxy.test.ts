@@ -147,6 +147,13 @@ test.each(ROADS)(
   },
 )
 
+test('a redirection is not followed, which would take the key along, and says where it leads', async () => {
+  const next = { Location: 'https://model.test/v1/chat?key=x' }
+  answer = (_request, response) => response.writeHead(301, next).end('<html>Moved</html>')
+  const error = 'The server points to https://model.test/v1/chat'
+  expect(await stream(post())).toEqual([{ streamError: { error, status: 301 } }])
+})
+
 test('an empty body has no pieces', async () => {
   answer = (_request, response) => response.end()
   expect(await stream(post())).toEqual([{ streamEnd: {} }])

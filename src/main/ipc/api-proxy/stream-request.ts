@@ -3,6 +3,7 @@ import { finished } from 'node:stream/promises'
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import type { Channel } from '../../channel/channel.ts'
 import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
+import { locationOf } from '../../http/location-of.ts'
 import { createRedactor, loggableUrl } from '../../http/log-text.ts'
 import { readRetryAfter } from '../../http/retry-after.ts'
 import { send } from '../../http/send.ts'
@@ -73,8 +74,10 @@ export async function streamRequest(
         connecting.restart()
         if (refusal.length < REFUSAL.collected) refusal += text
       })
+      // Mostly the same address by https, or the page where a network asks for a sign-in. Both help only who reads them.
+      const next = statusCode < 400 ? URL.parse(locationOf(headers) ?? '', url) : null
       // The page stores what went wrong and sends it with the next request, and some servers repeat the key.
-      const reason = redact(refusal)
+      const reason = redact(next ? `The server points to ${next.origin}${next.pathname}` : refusal)
       console.error(`${tag} HTTP ${statusCode}: ${reason.slice(0, REFUSAL.logged)}`)
       const error = reason.slice(0, REFUSAL.reported)
       const retryAfterMs = readRetryAfter(headers, error)
