@@ -120,6 +120,24 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
     })
 })
 
+test('what the disk refuses is told, and the next import brings it', async () => {
+  const [app, page] = [apps[1], pages[1]]
+  const file = join(app.home, 'disk.json')
+  const talk = (id: string) => ({ id, messages: [{ id: `${id}1`, role: 'user', content: id }] })
+  await writeFile(file, JSON.stringify([talk('fits'), talk('full')]))
+  const db = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
+  db.exec(`CREATE TRIGGER refuse BEFORE INSERT ON messages WHEN new.id = 'full1'
+    BEGIN SELECT RAISE(ABORT, 'no space left'); END`)
+  await importFile(page, file, 'Import failed: no space left')
+  const ids = () => readAll(app).sessions.map(({ id }) => id)
+  expect(ids()).toContain('fits')
+  expect(ids()).not.toContain('full')
+  db.exec('DROP TRIGGER refuse')
+  db.close()
+  await importFile(page, file, 'Imported 1 conversation')
+  expect(readAll(app).messages).toContainEqual(expect.objectContaining({ session_id: 'full' }))
+})
+
 test("agents get a folder from somebody else's file only when the user lets them", async () => {
   const file = join(apps[0].home, 'stranger.json')
   const write = (id: string) =>
@@ -146,6 +164,27 @@ test("agents get a folder from somebody else's file only when the user lets them
   await write('two')
   await importAnd('Keep Folders')
   await expect.poll(folders).toEqual({ one: null, two: '/' })
+})
+
+test('a backup right after the start holds more than the list shows by then', async () => {
+  const [app] = apps
+  const file = join(app.home, 'many.json')
+  const talks = Array.from({ length: 120 }, (_, index) => ({ id: `many${index}`, messages: [] }))
+  await writeFile(file, JSON.stringify(talks))
+  await importFile(pages[0], file, 'Imported 120 conversations')
+  await pages[0].addInitScript(() => {
+    // For as long as this test wants, the page is too busy to ask for the others.
+    window.requestIdleCallback = () => 0
+  })
+  await pages[0].reload()
+  await pages[0].getByText('New Conversation').first().waitFor()
+  const [download] = await Promise.all([
+    pages[0].waitForEvent('download'),
+    pages[0].keyboard.press('Control+Shift+S'),
+  ])
+  const backup: { id: string }[] = JSON.parse(await readFile(await download.path(), 'utf8'))
+  const stored = readAll(app).sessions.map(({ id }) => id)
+  expect(backup.map(({ id }) => id).toSorted()).toEqual(stored.toSorted())
 })
 
 test('however many conversations there are, each gets its file', async () => {

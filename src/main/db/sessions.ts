@@ -1,6 +1,7 @@
 import { toColumns, toPatch } from '#shared/columns.ts'
 import {
   type MessageRow,
+  type NewMessage,
   type NewSession,
   type SessionPatch,
   type SessionRow,
@@ -8,7 +9,7 @@ import {
 } from '#shared/stored-records.ts'
 import { getDb } from './database.ts'
 import { forgetDeleted } from './forget-deleted.ts'
-import { listMessages } from './messages.ts'
+import { listMessages, replaceMessages } from './messages.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 import { inTransaction } from './transaction.ts'
 
@@ -50,6 +51,13 @@ export function createSession(session: NewSession): void {
   insert('sessions', { ...columns, pinned: columns.pinned ?? 0, plan_mode: columns.plan_mode ?? 0 })
   for (const { id } of jobsOfDeleted.get(session.id) ?? [])
     update('cron_jobs', id, { session_id: session.id })
+}
+
+export function importSession({ session, messages }: { session: NewSession; messages: NewMessage[] }): void {
+  inTransaction(getDb(), () => {
+    createSession(session)
+    replaceMessages({ sessionId: session.id, messages })
+  })
 }
 
 export function updateSession({ id, patch }: { id: string; patch: SessionPatch }): void {

@@ -34,6 +34,7 @@ export function registerDbHandlers({
     getSessionRow: read(sessions.getSessionRow),
     searchMessages,
     createSession: change(sessions.createSession),
+    importSession: change(sessions.importSession),
     updateSession: change(sessions.updateSession),
     deleteSession: change(sessions.deleteSession),
     clearAllSessions: change(sessions.clearAllSessions),

@@ -27,6 +27,8 @@ export interface DbService {
   /** Finds the words in what was said in any conversation: one place of each. */
   searchMessages(words: string): FoundWords[]
   createSession(args: NewSession): Done
+  /** With all its messages, or not at all. */
+  importSession(args: { session: NewSession; messages: NewMessage[] }): Done
   updateSession(args: { id: string; patch: SessionPatch }): Done
   deleteSession(id: string): Done
   /** Sessions that belong to a bot stay. */

@@ -58,7 +58,9 @@ export interface ChatActions extends MessageActions {
   /** Those of bots stay. */
   clearAllSessions(): void
   clearSessionMessages(sessionId: string): void
-  /** Brings back a deleted session, or adds one from a backup. It becomes the active one, unless it is to stay behind. */
+  /** Stores one from a backup, which the next load lists. A backup can hold more than memory. Fails when it is not stored. */
+  importSession(session: Session): Promise<void>
+  /** Brings back a deleted session. It becomes the active one, unless it is to stay behind. */
   restoreSession(
     session: Omit<Session, 'messageCount' | 'messagesLoaded'> & Partial<Session>,
     staysBehind?: boolean,
@@ -203,6 +205,8 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
       editSession(sessionId, { ...(isNamedAnew && { title: UNTITLED }), updatedAt: Date.now() })
       dropSideData(sessionId)
     },
+
+    importSession: database.importSession,
 
     restoreSession(given, staysBehind = false) {
       const session = { ...given, messageCount: given.messages.length, messagesLoaded: true }

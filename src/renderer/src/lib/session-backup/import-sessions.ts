@@ -1,6 +1,7 @@
 /** Conversations come back from a backup, or from the exported record of a single one. */
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
+import { createTurns } from '#shared/in-turn.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { isUsableId } from '../../base/usable-id.ts'
 import { texts } from '../../locales/texts.ts'
@@ -29,14 +30,20 @@ export function chooseFileToImport(allowFolders: AllowFolders, tellCount: (count
   input.click()
 }
 
-/** A file that cannot be read changes nothing, and the user is told why. What is here already stays as it is. */
+/** Who chooses a file twice gets nothing twice. */
+const inTurn = createTurns()
+
+/**
+ * A file that cannot be read changes nothing, and the user is told why. What is here already stays as it is, so who tries
+ * again after a failure gets what is missing.
+ */
 async function importSessions(
   file: File,
   allowFolders: AllowFolders,
   tellCount: (count: number) => void,
 ): Promise<void> {
   try {
-    tellCount(await addSessions(await readRecords(file), allowFolders))
+    tellCount(await inTurn('import', () => addSessions(file, allowFolders)))
   } catch (error) {
     // The browser's own words for it are English in every language.
     const isNoJson = error instanceof SyntaxError
@@ -45,37 +52,56 @@ async function importSessions(
   }
 }
 
-async function addSessions(content: unknown, allowFolders: AllowFolders): Promise<number> {
-  const candidates = (Array.isArray(content) ? content : [content]).filter(isCandidate).map(withUsableId)
-  if (!candidates.length) return 0
-  const messageIds = candidates.flatMap(({ messages }) =>
-    messages.map((message) => Object(message).id).filter((id) => typeof id === 'string'),
-  )
-  const [stored, taken] = await Promise.all([
-    // The list on screen may lack some: those of bots after "Delete all", or all when it could not be read.
-    ipcClient.invoke('DbService.listSessions'),
-    ipcClient.invoke('DbService.findMessageIds', messageIds),
-  ])
-  const { sessions, restoreSession } = useChatStore.getState()
-  const known = new Set([...stored, ...sessions].map(({ id }) => id))
-  const takenIds = new Set(taken)
-  const now = Date.now()
-  // All of them are made before the first is stored.
-  const added = candidates.flatMap((candidate) => {
-    if (known.has(candidate.id)) return []
-    known.add(candidate.id)
-    return toSession(candidate, takenIds, now)
-  })
+async function addSessions(file: Blob, allowFolders: AllowFolders): Promise<number> {
+  const { sessions, loadFromDb, setActiveSession } = useChatStore.getState()
+  // The list on screen may lack some: those of bots after "Delete all", or all when it could not be read.
+  const stored = await ipcClient.invoke('DbService.listSessions')
+  const known = [...stored, ...sessions].map(({ id }) => id)
   const here = new Set([
     ...stored.map((row) => row.working_folder),
     ...sessions.map(({ workingFolder }) => workingFolder),
   ])
-  const isNew = ({ workingFolder }: Session) => workingFolder !== undefined && !here.has(workingFolder)
-  const folders = [...new Set(added.filter(isNew).map(({ workingFolder = '' }) => workingFolder))]
-  const keepsFolders = !folders.length || (await allowFolders(folders))
-  for (const session of added)
-    restoreSession(keepsFolders || !isNew(session) ? session : withoutFolder(session))
+  const folders = new Set<string>()
+  // All of the file is read before anything is stored.
+  for await (const candidates of readNew(file, known)) {
+    for (const { workingFolder } of candidates)
+      if (typeof workingFolder === 'string' && !here.has(workingFolder)) folders.add(workingFolder)
+  }
+  const refused = !folders.size || (await allowFolders([...folders])) ? new Set<string>() : folders
+  const added: string[] = []
+  try {
+    for await (const candidates of readNew(file, known)) {
+      await storeSessions(candidates, refused)
+      for (const { id } of candidates) added.push(id)
+    }
+  } finally {
+    await loadFromDb()
+  }
+  if (added.length) setActiveSession(added.at(-1) ?? null)
   return added.length
+}
+
+async function storeSessions(candidates: Candidate[], refusedFolders: Set<string>): Promise<void> {
+  const ids = candidates.flatMap(({ messages }) => messages.map((message) => Object(message).id))
+  const messageIds = ids.filter((id) => typeof id === 'string')
+  const takenIds = new Set(await ipcClient.invoke('DbService.findMessageIds', messageIds))
+  const now = Date.now()
+  const { importSession } = useChatStore.getState()
+  await Promise.all(
+    candidates.map((candidate) => {
+      const session = toSession(candidate, takenIds, now)
+      return importSession(refusedFolders.has(session.workingFolder ?? '') ? withoutFolder(session) : session)
+    }),
+  )
+}
+
+/** The conversations that are not here yet, a few at a time. */
+async function* readNew(file: Blob, known: string[]): AsyncGenerator<Candidate[]> {
+  const ids = new Set(known)
+  for await (const records of readRecords(file)) {
+    const candidates = records.filter(isCandidate).map(withUsableId)
+    yield candidates.filter(({ id }) => !ids.has(id) && ids.add(id))
+  }
 }
 
 /** Always the same one, by which a second import finds that it is here already. */

@@ -67,6 +67,16 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
       write(session.id, () => ipcClient.invoke('DbService.createSession', sessionToRow(session)))
     },
 
+    /** Fails when it is not stored. */
+    async importSession(session: Session) {
+      const { id, messages } = session
+      deleted.delete(id)
+      await ipcClient.invoke('DbService.importSession', {
+        session: sessionToRow(session),
+        messages: messages.map((message, index) => messageToRow(id, message, index)),
+      })
+    },
+
     /** A field without a value is cleared. */
     updateSession(id: string, fields: Partial<Session>) {
       const patch = Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, value ?? null]))
