@@ -10,5 +10,6 @@ test.each([
 
 test('a long text is one value', () => {
   const text = '图x'.repeat(10_000_000)
-  expect(parseForeignJson(JSON.stringify({ text }))).toEqual({ text })
+  // With a byte order mark, which some editors and systems put in front.
+  expect(parseForeignJson(`\uFEFF${JSON.stringify({ text })}`)).toEqual({ text })
 })

@@ -24,5 +24,6 @@ export function roomOf(text: Uint8Array): number {
 export function parseForeignJson(text: string): unknown {
   if (text.length > SHORT && roomOf(Buffer.from(text)) > MOST_ROOM)
     throw Object.assign(new Error('The JSON holds too many values.'), { code: 'EFBIG' })
-  return JSON.parse(text)
+  // Some editors and systems put a byte order mark in front.
+  return JSON.parse(text.replace(/^\uFEFF/, ''))
 }

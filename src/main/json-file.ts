@@ -75,8 +75,7 @@ export function openJsonFile<Content>(
 
 function parseJson(text: string): unknown {
   try {
-    // Some editors put a byte order mark in front.
-    return parseForeignJson(text.replace(/^\uFEFF/, ''))
+    return parseForeignJson(text)
   } catch {
     return undefined
   }
