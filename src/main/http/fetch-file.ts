@@ -2,8 +2,8 @@
 import { type Limits, limitSilence } from './exchange.ts'
 import { findProxy } from './find-proxy.ts'
 import { isInternal, lookUpOutside } from './internal-address.ts'
-import { locationOf } from './location-of.ts'
 import { readBody } from './read-body.ts'
+import { findNextAddress } from './redirection.ts'
 import { send } from './send.ts'
 
 export interface FetchedFile {
@@ -67,15 +67,15 @@ async function follow(
     // Nobody reads this answer, and its connection would stay open.
     body.on('error', () => undefined).destroy()
     if (statusCode >= 400) throw new Error(`The server answered with status ${statusCode}.`)
-    const next = locationOf(headers)
+    const next = findNextAddress(headers, address)
     if (!next) throw new Error('There is nothing at this address.')
-    address = parseAddress(next, address.href)
+    address = parseAddress(next.href)
   }
   throw new Error('The server points from one address to the next without an end.')
 }
 
-function parseAddress(text: string, base?: string): URL {
-  const address = URL.parse(text, base)
+function parseAddress(text: string): URL {
+  const address = URL.parse(text)
   if (address && ['http:', 'https:'].includes(address.protocol)) return address
   throw new Error('Files load from http and https addresses only.')
 }

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import { basename, isAbsolute } from 'node:path'
 import querystring from 'node:querystring'
 import { isInternal } from '../../http/internal-address.ts'
-import { locationOf } from '../../http/location-of.ts'
+import { findNextAddress } from '../../http/redirection.ts'
 import { readBytes } from '../../read-bytes.ts'
 import { ask } from '../request.ts'
 import type { UploadedFile } from './api.ts'
@@ -41,9 +41,9 @@ async function download(address: URL, onlyPublic: boolean): Promise<Uint8Array> 
       throw new Error("This bot's permissions do not allow addresses within its own network.")
     const { status, headers, body } = await ask({ url: url.href, silenceMs: 30_000, onlyOutside: onlyPublic })
     if (status === 200) return body
-    const next = locationOf(headers)
+    const next = findNextAddress(headers, url)
     if (status < 300 || status > 399 || !next) throw new Error(`Download URL failed: HTTP ${status}`)
-    url = new URL(next, url)
+    url = next
   }
   throw new Error('Download URL failed: it points from one address to the next without an end.')
 }

@@ -3,8 +3,8 @@ import { finished } from 'node:stream/promises'
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import type { Channel } from '../../channel/channel.ts'
 import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
-import { locationOf } from '../../http/location-of.ts'
 import { createRedactor, loggableUrl } from '../../http/log-text.ts'
+import { findNextAddress } from '../../http/redirection.ts'
 import { readRetryAfter } from '../../http/retry-after.ts'
 import { send } from '../../http/send.ts'
 import { gatherText } from './gather-text.ts'
@@ -75,7 +75,7 @@ export async function streamRequest(
         if (refusal.length < REFUSAL.collected) refusal += text
       })
       // Mostly the same address by https, or the page where a network asks for a sign-in. Both help only who reads them.
-      const next = statusCode < 400 ? URL.parse(locationOf(headers) ?? '', url) : null
+      const next = statusCode < 400 ? findNextAddress(headers, url) : null
       // The page stores what went wrong and sends it with the next request, and some servers repeat the key.
       const reason = redact(next ? `The server points to ${next.origin}${next.pathname}` : refusal)
       console.error(`${tag} HTTP ${statusCode}: ${reason.slice(0, REFUSAL.logged)}`)

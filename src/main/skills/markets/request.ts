@@ -2,8 +2,8 @@ import type { Room } from '../../at-most.ts'
 import { parseForeignJson } from '../../foreign-json.ts'
 import { limitSilence } from '../../http/exchange.ts'
 import { describeFailure } from '../../http/failure.ts'
-import { locationOf } from '../../http/location-of.ts'
 import { readBody } from '../../http/read-body.ts'
+import { findNextAddress } from '../../http/redirection.ts'
 import { send } from '../../http/send.ts'
 import { failure } from '../failure.ts'
 
@@ -46,8 +46,7 @@ export async function ask(request: MarketRequest) {
         limits,
       )
       const { statusCode, headers: answered } = answer
-      const next =
-        statusCode >= 300 && statusCode < 400 && !body && URL.parse(locationOf(answered) ?? '', address.href)
+      const next = statusCode >= 300 && statusCode < 400 && !body && findNextAddress(answered, address)
       if (!next) return { status: statusCode, body: await readBody(answer.body, most) }
       answer.body.on('error', () => undefined).destroy()
       if (next.origin !== address.origin)
