@@ -4,10 +4,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { PluginSessionTask } from '#shared/services/bots.ts'
 import type { DamagedFile } from '#shared/services/damaged-files.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
-import { closeDb, survivingDamage } from '../database.ts'
+import { listQuestions, putQuestion } from '../bot-mail.ts'
+import { closeDb, getDb, survivingDamage } from '../database.ts'
 import { listMessages, replaceMessages, truncateMessagesFrom } from '../messages.ts'
+import { findAll } from '../query.ts'
+import { createSession } from '../sessions.ts'
 
 let app: Application | undefined
 let home: string | undefined
@@ -117,6 +121,34 @@ test('one damaged page, wherever it is, costs no message that can still be read'
     if (page) expect([...rescued.keys()].filter((id) => !before.has(id))).toEqual([])
     for (const name of await readdir(folder)) await rm(join(folder, name))
   }
+})
+
+test('an empty file is rescued as well, and what waits for a bot is not taken for a table', async () => {
+  home = await mkdtemp(join(tmpdir(), 'zenthari-rescue-'))
+  vi.stubEnv('HOME', home)
+  vi.stubEnv('USERPROFILE', home)
+  const file = join(home, '.Zenthari', 'data.db')
+  const rescueTasks = async () => {
+    const root = getDb().prepare("SELECT rootpage FROM sqlite_schema WHERE name = 'tasks'").get()
+    closeDb()
+    const whole = await readFile(file)
+    const place = (Number(root?.rootpage) - 1) * 4096
+    await writeFile(file, whole.fill(0xa5, place, place + 4096))
+    expect(survivingDamage(() => findAll('SELECT * FROM tasks'))).toEqual([])
+  }
+  await rescueTasks()
+  closeDb()
+  await rm(file)
+  createSession({ id: 's', title: 's', mode: 'chat', createdAt: 1, updatedAt: 1 })
+  const ids = Array.from({ length: 80 }, (_, index) => `question ${index}`)
+  for (const taskId of ids)
+    putQuestion({
+      task: { taskId, sessionId: 's', pluginId: 'bot', receivedAt: 1 } as PluginSessionTask,
+      attempts: 0,
+    })
+  await rescueTasks()
+  expect(listQuestions('bot').map(({ task }) => task.taskId)).toEqual(ids)
+  closeDb()
 })
 
 function readSingly(file: string): Map<string, string> {

@@ -60,6 +60,7 @@ export function finishRescue(file: string): void {
 
 const rescuedName = (file: string) => `${file}.rescued`
 
+/** Answers how many there are, also of those that only describe the tables: a new file has no others. */
 function copyRows(from: string, to: string): number {
   const pages = openPages(from)
   const db = new DatabaseSync(to, { enableForeignKeyConstraints: false })
@@ -69,12 +70,13 @@ function copyRows(from: string, to: string): number {
     const inserts = new Map<Table, StatementSync>()
     let count = 0
     for (const row of findRows(pages)) {
+      count++
       const table = findTableOf(row, tables)
       if (!table) continue
       const insert = inserts.get(table) ?? prepareInsert(db, table)
       inserts.set(table, insert)
       const values = table.columns.map((_column, index) => row.values[index] ?? null)
-      count += Number(insert.run(row.rowid, ...values).changes)
+      insert.run(row.rowid, ...values)
     }
     mendReferences(db)
     db.exec('COMMIT')

@@ -10,11 +10,10 @@ export interface Table {
 
 /** Makes the tables of the damaged file anew, as far as it still tells, since its columns may stand in another order. */
 export function remakeTables(db: DatabaseSync, rows: Iterable<FoundRow>): Table[] {
-  for (const { values } of rows) {
-    const [type, , , , sql] = values
-    if (type !== 'table' || typeof sql !== 'string' || !sql.startsWith('CREATE TABLE')) continue
+  for (const row of rows) {
+    if (!isDescription(row) || row.values[0] !== 'table') continue
     try {
-      db.exec(sql)
+      db.exec(String(row.values[4]))
     } catch (error) {
       console.error('[DB] The description of a table is damaged, so it gets the usual one:', error)
     }
@@ -28,7 +27,14 @@ export function remakeTables(db: DatabaseSync, rows: Iterable<FoundRow>): Table[
   return names.map(({ name }) => ({ name: String(name), columns: describe.all(String(name)) }) as Table)
 }
 
-export function findTableOf({ values }: FoundRow, tables: Table[]): Table | undefined {
+/** How the file itself describes a table, an index or a trigger. */
+const isDescription = ({ values: [type, , , , sql] }: FoundRow): boolean =>
+  ['table', 'index', 'trigger'].includes(String(type)) && String(sql).startsWith('CREATE ')
+
+export function findTableOf(row: FoundRow, tables: Table[]): Table | undefined {
+  // By its values alone, it could be a question to a bot.
+  if (isDescription(row)) return undefined
+  const { values } = row
   return tables.find(
     ({ columns }) =>
       values.length <= columns.length &&
