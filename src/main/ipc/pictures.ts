@@ -5,7 +5,8 @@ import { describeFailure } from '../http/failure.ts'
 import { fetchFile } from '../http/fetch-file.ts'
 
 const LARGEST_BYTES = 20 * 1024 * 1024
-const LONGEST_MS = 30_000
+/** Over a slow line a large one takes minutes. Nobody waits for longer. */
+const LONGEST_MS = 300_000
 const NO_PICTURE = 'There is no picture at this address.'
 
 /** What many stores call every file that they were given without a type. */
