@@ -5,10 +5,11 @@ import type { HttpResponse } from './exchange.ts'
 
 /** What has come of a stream is passed on at once, and one without its last bytes is no failure. */
 const UNZIP = { flush: constants.Z_SYNC_FLUSH, finishFlush: constants.Z_SYNC_FLUSH }
+const BROTLI = { finishFlush: constants.BROTLI_OPERATION_FLUSH }
 
 const WAYS = [
   [/^(x-)?gzip$|^deflate$/i, () => createUnzip(UNZIP)],
-  [/^br$/i, () => createBrotliDecompress()],
+  [/^br$/i, () => createBrotliDecompress(BROTLI)],
 ] as const
 
 export function decompress(response: HttpResponse): HttpResponse {

@@ -89,3 +89,12 @@ test('who turns away from an answer before its first piece leaves no connection 
   await (await hostFetch(address)).body?.cancel()
   await left.promise
 })
+
+test.each([200, 202])('an empty answer with status %i may call itself compressed', async (status) => {
+  const server = createServer((_request, response) => {
+    response.writeHead(status, { 'Content-Encoding': 'br' }).end()
+  })
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  expect(await (await hostFetch(address)).text()).toBe('')
+})

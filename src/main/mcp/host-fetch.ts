@@ -29,7 +29,7 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
     [value ?? []].flat().map((single): [string, string] => [name, single]),
   )
   if (WITHOUT_BODY.includes(statusCode)) {
-    body.resume()
+    body.on('error', () => undefined).resume()
     return new Response(null, { status: statusCode, headers: given })
   }
   const isStream = headers['content-type']?.startsWith('text/event-stream')
