@@ -2,6 +2,7 @@
  * A JSON file of the data directory, such as the settings. Every operation reads it afresh, since its user may edit
  * it meanwhile, and each starts from what the one before it has written.
  */
+import { createHash } from 'node:crypto'
 import { copyFile } from 'node:fs/promises'
 import { nameAside, reportDamage } from './damaged-files.ts'
 import { ONLY_FOR_THE_USER } from './data-directory.ts'
@@ -52,10 +53,11 @@ export function openJsonFile<Content>(
       if (keepsLast) lastContent = content
       return { text, content }
     }
-    if (text !== damaged) {
+    const mark = createHash('sha256').update(text).digest('base64')
+    if (mark !== damaged) {
       const keptAs = nameAside(path)
       await copyFile(path, keptAs)
-      damaged = text
+      damaged = mark
       reportDamage({ content: 'settings', keptAs })
     }
     return { text, content: lastContent }

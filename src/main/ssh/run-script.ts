@@ -24,8 +24,12 @@ export async function runScript(
   child.stderr?.on('data', (text: string) => {
     if (errors.length < MOST_ERRORS) errors += text
   })
+  // What the command goes on printing reaches nobody, who would else be kept with all that they have heard.
+  const leave = () => {
+    for (const output of [child.stdout, child.stderr]) output?.removeAllListeners('data')
+  }
   const stop = () => {
-    child.stdout?.off('data', onOutput)
+    leave()
     return end(0).catch((error) => console.error('[SSH]', error))
   }
   signal?.addEventListener('abort', stop)
@@ -39,6 +43,7 @@ export async function runScript(
     }
   } finally {
     signal?.removeEventListener('abort', stop)
+    leave()
   }
 }
 

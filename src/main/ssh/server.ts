@@ -116,6 +116,8 @@ export class Server {
     if (!channel.writable && !channel.readable) return
     this.#left.add(channel)
     channel.once('close', () => this.#left.delete(channel))
+    // Each keeps what has arrived. A server that closes none of them would fill the memory.
+    if (this.#left.size > 2 * MOST_COMMANDS) this.end()
   }
 
   #makeRoom(): void {
