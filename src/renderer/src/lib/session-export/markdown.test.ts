@@ -78,3 +78,20 @@ Hello
 **Total tokens**: 7 (5 input + 2 output | 4 cache read)
 `)
 })
+
+test('a conversation of many years', () => {
+  const message = { id: 'm', role: 'assistant' as const, createdAt: 1 }
+  const answers = Array.from({ length: 100_000 }, () => ({ ...message, content: 'Yes.' }))
+  const fences: ContentBlock[] = [{ type: 'tool_result', toolUseId: 'c', content: '```\n'.repeat(200_000) }]
+  const messages = [...answers, { ...message, content: fences }]
+  const session = {
+    id: 's',
+    title: 's',
+    mode: 'chat' as const,
+    createdAt: 1,
+    updatedAt: 1,
+    messagesLoaded: true,
+  }
+  const markdown = sessionToMarkdown({ ...session, messages, messageCount: messages.length })
+  expect(markdown.match(/^Yes\.$/gm)).toHaveLength(answers.length)
+})

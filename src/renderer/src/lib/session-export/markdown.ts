@@ -27,8 +27,8 @@ export function sessionToMarkdown(session: Session): string {
   ]
   if (session.workingFolder) lines.push(`- **Working Folder**: \`${session.workingFolder}\``)
   if (session.pinned) lines.push('- **Pinned**: Yes')
-  lines.push('', '---', '', ...messages.flatMap(messageLines), ...totalLines(session.messages))
-  return lines.join('\n')
+  const said = messages.flatMap(messageLines)
+  return [...lines, '', '---', '', ...said, ...totalLines(session.messages)].join('\n')
 }
 
 export function contentToMarkdown(content: string | ContentBlock[]): string {
@@ -40,10 +40,12 @@ export function contentToMarkdown(content: string | ContentBlock[]): string {
 const toText = (text: string) =>
   withoutReminders(/^\s*<\s*think\s*>/i.test(text) ? stripThinkTags(text) : text)
 
+const TIME = new Intl.DateTimeFormat([], { hour: '2-digit', minute: '2-digit' })
+
 function messageLines(message: UnifiedMessage): string[] {
   const { role, content, createdAt, usage } = message
   const speaker = isSummary(message) ? 'Summary' : role === 'user' ? 'User' : 'Assistant'
-  const time = new Date(createdAt).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
+  const time = TIME.format(createdAt)
   const lines = [`## ${speaker} <sub>${time}</sub>`, '', contentToMarkdown(content)]
   if (usage && speaker !== 'User') lines.push('', `<sub>Tokens: ${describeUsage(usage)}</sub>`)
   return [...lines, '']
@@ -112,7 +114,8 @@ const readMediaType = (source: object) => ('mediaType' in source ? source.mediaT
 
 /** Longer than any run of backquotes in the text, which would otherwise end it early. */
 function fence(text: string, language = ''): string {
-  const longest = Math.max(2, ...(text.match(/`{3,}/g) ?? []).map(({ length }) => length))
+  const runs: string[] = text.match(/`{3,}/g) ?? []
+  const longest = runs.reduce((most, { length }) => Math.max(most, length), 2)
   const mark = '`'.repeat(longest + 1)
   return `${mark}${language}\n${text}\n${mark}`
 }
