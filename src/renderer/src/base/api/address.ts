@@ -13,16 +13,22 @@ export function baseAddress(
   return (baseUrl?.trim() || fallback).replace(/[\s/]+$/, '')
 }
 
-const OPERATION = /\/(chat\/completions|responses)\/?$/i
+/** Puts a path behind the address, in front of the query that some have. */
+export function extendAddress(base: string, path: string): string {
+  const [address, query] = base.split('?')
+  return `${address}${path}${query ? `?${query}` : ''}`
+}
+
+const OPERATION = /\/(chat\/completions|responses)\/?(?=\?|$)/i
 const AZURE = /^https?:\/\/[^/?]+\.azure\.com[^/?]*/i
 const DEPLOYMENT = /\/openai\/deployments\/[^/?]+/i
 /** Without a version the older route answers nobody. */
 const AZURE_VERSION = 'api-version=2024-10-21'
 
-/** Of an operation such as "/chat/completions", in front of the query that some addresses have. */
+/** Of an operation such as "/chat/completions". */
 export function operationUrl(base: string, operation: string): string {
-  const [address = '', query] = base.split('?')
-  const path = address.replace(OPERATION, '')
+  const address = base.replace(OPERATION, '')
+  const [path = '', query] = address.split('?')
   const azure = AZURE.exec(base)?.[0]
   if (azure) {
     const deployment = DEPLOYMENT.exec(path)?.[0]
@@ -31,7 +37,7 @@ export function operationUrl(base: string, operation: string): string {
       return `${azure}${deployment}${operation}?${query || AZURE_VERSION}`
     if (deployment || !/\/v1$|\/models$/i.test(path)) return `${azure}/openai/v1${operation}`
   }
-  return `${path}${operation}${query ? `?${query}` : ''}`
+  return extendAddress(address, operation)
 }
 
 /** Azure's older routes know a key by another name. */

@@ -1,5 +1,5 @@
 /** The Anthropic Messages format, which other vendors speak as well, some under a path of their own. */
-import { baseAddress } from './address.ts'
+import { baseAddress, extendAddress } from './address.ts'
 import { readAnswer } from './anthropic-answer.ts'
 import { CACHE_MARK, markMessages } from './anthropic-cache.ts'
 import { type AnthropicMessage, formatMessages, formatTools } from './anthropic-messages.ts'
@@ -28,7 +28,7 @@ export function createAnthropicProvider(): APIProvider {
       const isClaude = /^https?:\/\/api\.anthropic\.com/i.test(base) || /claude/i.test(config.model)
       const needsTools = isClaude && !tools.length && pairToolCalls(messages).length > 0
       const buildRequest = (refusals: Refusals) => ({
-        url: `${base}${isBigmodel ? '/messages' : '/v1/messages'}`,
+        url: extendAddress(base, isBigmodel ? '/messages' : '/v1/messages'),
         method: 'POST',
         headers: {
           'Content-Type': 'application/json',

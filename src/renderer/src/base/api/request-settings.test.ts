@@ -185,6 +185,15 @@ test.each([
   expect((await receive(type, { baseUrl })).path).toBe(path)
 })
 
+test.each([
+  ['openai-chat', '/v1/chat/completions?team=a'],
+  ['openai-responses', '/v1/responses?team=a'],
+  ['anthropic', '/v1/messages?team=a'],
+] as const)('what an address asks for stands behind the path: %s', async (type, path) => {
+  const base = type === 'anthropic' ? page.model.address : `${page.model.address}/v1`
+  expect((await receive(type, { baseUrl: `${base}?team=a` })).path).toBe(path)
+})
+
 test("Google's own server gets a signature with every call of Gemini 3", async () => {
   const messages = [
     userSays('Look'),

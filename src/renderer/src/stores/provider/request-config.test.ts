@@ -32,6 +32,11 @@ test.each<[string, Partial<ProviderRecord>, { type: string; baseUrl?: string }]>
     { type: 'anthropic', baseUrl: 'https://host' },
   ],
   [
+    'also in front of a query',
+    { type: 'anthropic', baseUrl: 'https://host/v1/messages?team=a' },
+    { type: 'anthropic', baseUrl: 'https://host?team=a' },
+  ],
+  [
     'others lose their closing slashes',
     { baseUrl: 'https://host/v1/ ' },
     { type: 'openai-chat', baseUrl: 'https://host/v1' },

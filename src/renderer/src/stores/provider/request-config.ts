@@ -37,7 +37,7 @@ export function resolveProviderAddress({ baseUrl, builtinId }: ProviderRecord): 
 
 /** The adapters append the path of their operation, which documentation often gives with the address. */
 export function normalizeProviderBaseUrl(baseUrl: string, type: ProviderType): string {
-  const operation = type === 'anthropic' ? /\/v1(\/messages)?$/i : /\/(chat\/completions|responses)$/i
+  const operation = type === 'anthropic' ? /\/v1(\/messages)?(?=\?|$)/i : /\/(chat\/completions|responses)$/i
   return baseUrl.trim().replace(/\/+$/, '').replace(operation, '')
 }
 
