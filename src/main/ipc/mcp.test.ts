@@ -194,6 +194,10 @@ test('a server over HTTP that wants a sign-in says so, and one that is left may 
     success: false,
     error: expect.stringMatching(/^HTTP 401: /),
   })
+  // What neither way leads to is told once.
+  await app.invoke('McpService.updateServer', { id: 'test', patch: { url: 'http://127.0.0.1:1/mcp' } })
+  const error = 'connect ECONNREFUSED 127.0.0.1:1'
+  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({ success: false, error })
 })
 
 test('whoever answers with something else than messages is hung up on', async () => {

@@ -157,8 +157,12 @@ export class McpClientWrapper {
         if (!mayFallBack || this.#disconnected.signal.aborted) throw first
         console.log(this.#tag, 'Streamable HTTP failed, falling back to SSE...')
         await this.#tryConnect('sse').catch((second) => {
-          const reasons = `${describe(second)} (Streamable HTTP: ${describe(first)})`
-          throw new Error(`Streamable HTTP and SSE fallback both failed: ${reasons}`)
+          const [reason, other] = [describe(first), describe(second)]
+          // Nothing has come of it by either way, such as where nobody answers.
+          if (other.includes(reason)) throw first
+          throw new Error(
+            `Streamable HTTP and SSE fallback both failed: ${other} (Streamable HTTP: ${reason})`,
+          )
         })
         this.usedFallback = true
       }

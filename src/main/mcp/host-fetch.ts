@@ -23,7 +23,7 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
   const limits = { signal, silenceMs: 0, onSilence: () => undefined }
   const { statusCode, headers, body } = await send(request, limits).catch((error) => {
     if (signal.aborted) throw error
-    throw new Error(describeFailure(error), { cause: error })
+    throw new Error(describeFailure(error))
   })
   const given = Object.entries(headers).flatMap(([name, value]) =>
     [value ?? []].flat().map((single): [string, string] => [name, single]),

@@ -9,6 +9,7 @@ const FAILURES: [RegExp, Kind][] = [
   [/requires a URL/, 'noAddress'],
   [/Invalid URL/, 'badAddress'],
   [/exit code (127|9009)\b|is not recognized as|不是内部或外部命令/, 'programMissing'],
+  [/The proxy .* does not connect|\b407\b/, 'proxyFailed'],
   [/\b40[13]\b|Unauthorized|Forbidden/, 'refused'],
   [/ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|\b404\b/, 'unreachable'],
   [/did not answer|timed out|ETIMEDOUT/i, 'silent'],

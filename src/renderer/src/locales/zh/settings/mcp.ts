@@ -47,6 +47,7 @@ export const mcp: typeof en.mcp = {
     noAddress: '请填写服务器的地址。',
     badAddress: '地址不完整，必须以 http:// 或 https:// 开头。',
     programMissing: '找不到该程序，请安装它或检查命令。',
+    proxyFailed: '代理服务器没有转发请求，请检查系统的代理设置。',
     refused: '服务器要求登录，请检查请求头。',
     unreachable: '此地址没有响应，请检查地址，并确认服务器正在运行。',
     silent: '服务器未能及时响应。',
