@@ -12,13 +12,20 @@ export interface Target {
   port: number
 }
 
+/**
+ * Routers forget a connection that is silent for minutes, and a network that has changed tells nobody: an answer that takes
+ * long would be waited for in vain. Node does the same for the connections that it opens itself.
+ */
+const SIGN_OF_LIFE_MS = 1000
+
 export async function openTunnel(proxy: string, target: Target, signal: AbortSignal): Promise<Duplex> {
   const address = new URL(proxy)
   const place = `${isIP(target.host) === 6 ? `[${target.host}]` : target.host}:${target.port}`
   try {
-    return address.protocol.startsWith('socks')
-      ? await openBySocks(address, target, signal)
-      : await openByHttp(address, place, signal)
+    const opened = address.protocol.startsWith('socks')
+      ? openBySocks(address, target, signal)
+      : openByHttp(address, place, signal)
+    return (await opened).setKeepAlive(true, SIGN_OF_LIFE_MS)
   } catch (error) {
     throw refusedBy(address, place, signal.aborted ? new Error('it does not answer') : error)
   }
@@ -38,7 +45,7 @@ export function authorizationFor({ username, password }: URL): string | undefine
   return `Basic ${Buffer.from(login).toString('base64')}`
 }
 
-async function openByHttp(proxy: URL, place: string, signal: AbortSignal): Promise<Duplex> {
+async function openByHttp(proxy: URL, place: string, signal: AbortSignal): Promise<Socket> {
   const authorization = authorizationFor(proxy)
   const headers = { Host: place, ...(authorization && { 'Proxy-Authorization': authorization }) }
   const open = proxy.protocol === 'https:' ? requestHttps : requestHttp
@@ -64,7 +71,7 @@ const REFUSALS = [
 ]
 
 /** Version 5. It is the proxy that looks up names. */
-async function openBySocks(proxy: URL, { host, port }: Target, signal: AbortSignal): Promise<Duplex> {
+async function openBySocks(proxy: URL, { host, port }: Target, signal: AbortSignal): Promise<Socket> {
   const socket = connect(Number(proxy.port) || 1080, proxy.hostname.replace(/^\[|\]$/g, ''))
   try {
     await once(socket, 'connect', { signal })
