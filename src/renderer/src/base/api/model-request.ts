@@ -30,7 +30,7 @@ const CUTS: [CutOff, RegExp][] = [
   ['filter', /filter|refusal|sensitive|safety|prohibited/i],
 ]
 /** Some servers end an answer like this when they could not go on. Gemini's "filter" has found a call that cannot be read. */
-const FAILED = /error|insufficient|function_call_filter|malformed/i
+const FAILED = /error|insufficient|abort|function_call_filter|malformed/i
 
 interface Question {
   messages: UnifiedMessage[]

@@ -155,6 +155,15 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
     ],
   ],
   [
+    'and so does one that was switched off meanwhile',
+    'openai-chat',
+    send(delta({ content: 'So' }), delta({}, 'abort'), '[DONE]'),
+    [
+      { type: 'text_delta', text: 'So' },
+      { type: 'error', error: { type: 'broken_off', message: 'The answer broke off' } },
+    ],
+  ],
+  [
     'an error in the midst of an answer is told',
     'openai-chat',
     send(delta({ content: 'So' }), { error: { code: 402, message: 'No credit left' } }),
