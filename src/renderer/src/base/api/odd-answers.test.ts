@@ -241,7 +241,7 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
   [
     'what only the whole response holds is passed on, once',
     'openai-responses',
-    named('response.completed', {
+    named('response.done', {
       response: { status: 'completed', output: [reasoning, reasoning, said('First'), said('Second')] },
     }),
     [

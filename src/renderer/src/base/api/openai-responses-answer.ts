@@ -84,6 +84,8 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       case 'response.function_call_arguments.done':
         yield* calls.add(placeOf(event), partOf(event))
         break
+      // As the same service calls it where it speaks by a socket, and some gateways everywhere.
+      case 'response.done':
       case 'response.completed':
       case 'response.incomplete': {
         const response = objectOf(event.response)
