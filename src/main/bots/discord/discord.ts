@@ -40,12 +40,13 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
   const channelNames = new Map<string, string>()
   let ownId = ''
 
-  const call = async (what: string, path: string, json?: object): Promise<Answer> => {
+  const call = async (what: string, path: string, json?: object, signal?: AbortSignal): Promise<Answer> => {
     const headers = { Authorization: `Bot ${botToken}`, 'User-Agent': USER_AGENT }
     const answer = await askJson<Answer>({
       url: `${address}/${path}`,
       headers,
       ...(json && { method: 'POST', json }),
+      ...(signal && { signal }),
     })
     if (answer.code === undefined && answer.status < 400) return answer
     const reason = answer.message ?? answer.code ?? `status ${answer.status}`
@@ -106,7 +107,7 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
 
   return {
     async listen(signal) {
-      const { id = '' } = await call('auth', 'users/@me')
+      const { id = '' } = await call('auth', 'users/@me', undefined, signal)
       ownId = id
       return connect(signal)
     },

@@ -61,9 +61,13 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
   const address = addressOf('TELEGRAM_API', 'https://api.telegram.org')
   let ownName: string | undefined
 
-  const call = async (method: string, json?: object): Promise<Answer['result']> => {
+  const call = async (method: string, json?: object, signal?: AbortSignal): Promise<Answer['result']> => {
     const url = `${address}/bot${botToken}/${method}`
-    const answer = await askJson<Answer>(json ? { url, method: 'POST', json } : { url })
+    const answer = await askJson<Answer>({
+      url,
+      ...(json && { method: 'POST', json }),
+      ...(signal && { signal }),
+    })
     if (answer.ok === true) return answer.result
     // A group that has grown has another id from then on.
     const { migrate_to_chat_id: moved } = answer.parameters ?? {}
@@ -121,7 +125,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
 
   return {
     async listen(signal) {
-      ownName = (await call('getMe'))?.username
+      ownName = (await call('getMe', undefined, signal))?.username
       return listenToRelay({ address, wsUrl }, signal, hear, (message) => hearUpdate(message as Update))
     },
     findVoice: findFile,

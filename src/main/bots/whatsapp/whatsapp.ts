@@ -112,7 +112,7 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner) => {
 
   return {
     async listen(signal) {
-      await call('auth', { url: number })
+      await call('auth', { url: number, signal })
       return listenToRelay({ address, wsUrl }, signal, hear, (message) => {
         const changes = (message as Webhook).entry?.flatMap((entry) => entry.changes ?? []) ?? []
         const values = changes.flatMap(({ value }) => value ?? [])
