@@ -1,5 +1,5 @@
 /** The one connection to `data.db`; every statement runs synchronously on the host's event loop. */
-import { closeSync, mkdirSync, openSync } from 'node:fs'
+import { closeSync, constants, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { errorMessage } from '#shared/error-message.ts'
@@ -11,6 +11,9 @@ import { updateSchema } from './schema.ts'
 import { inTransaction } from './transaction.ts'
 
 export const databaseFile = () => join(getDataDir(), 'data.db')
+
+/** Whatever lies there: a named pipe would hold up the start until somebody reads it. */
+const OPENED_OR_MADE = constants.O_WRONLY | constants.O_CREAT | (constants.O_NONBLOCK ?? 0)
 
 /** A backup or a database browser may hold the file for a moment; a message must not be lost for that. */
 export const LONGEST_WAIT_MS = 2000
@@ -88,7 +91,7 @@ function openDb(): DatabaseSync {
 
 function openFile(file: string): DatabaseSync {
   // Made here, because the files that SQLite puts beside it take over who may read it.
-  closeSync(openSync(file, 'a', ONLY_FOR_THE_USER))
+  closeSync(openSync(file, OPENED_OR_MADE, ONLY_FOR_THE_USER))
   const db = new DatabaseSync(file, { timeout: LONGEST_WAIT_MS })
   try {
     prepareFile(db)
