@@ -8,6 +8,7 @@ import { type ModelServer, startModelServer } from '#tests/peers/model-server/mo
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import type { Application } from '#tests/support/application.ts'
+import { createChance } from '#tests/support/chance.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage } from '#tests/support/reloadable-page.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -15,14 +16,7 @@ import { blocksOf, failuresOf, type UnifiedMessage } from '../../base/api/messag
 import type { ProviderType } from '../../base/api/provider.ts'
 
 const STEPS = Number(process.env.STEPS ?? 60)
-let seed = Number(process.env.SEED ?? 7)
-
-/** The same numbers for the same seed. */
-function random(): number {
-  seed = (seed * 1_103_515_245 + 12_345) % 2 ** 31
-  return seed / 2 ** 31
-}
-const pick = <Item>(items: Item[]): Item => items[Math.floor(random() * items.length)] as Item
+const { random, pick } = createChance(Number(process.env.SEED ?? 7))
 
 let app: Application
 let model: ModelServer

@@ -1,0 +1,78 @@
+/** What lies in the data directory, which anybody may have edited or damaged. */
+import { execFileSync } from 'node:child_process'
+import { mkdir, readFile, rm, symlink, truncate, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { unlessMissing } from '#main/unless-missing.ts'
+import { type Acts, LIAR, type Means } from './site.ts'
+
+const MB = 1024 * 1024
+/** Of every kind of record some that are none. */
+const WRONG = JSON.stringify([
+  null,
+  7,
+  [],
+  { id: 'x' },
+  { id: 'y', name: {}, type: [], config: 7, args: 7, env: [], url: 7 },
+])
+
+/** What may have become of a file. */
+export const DAMAGES: Record<string, (path: string, before: Buffer) => unknown> = {
+  'half of it': (path, before) => writeFile(path, before.subarray(0, before.length / 2)),
+  'nothing in it': (path) => writeFile(path, ''),
+  'null in it': (path) => writeFile(path, 'null'),
+  'wrong records in it': (path) => writeFile(path, WRONG),
+  'noise in it': (path) => writeFile(path, Buffer.alloc(MB, '\xff\0{"')),
+  'zeros behind it': async (path, before) => {
+    await writeFile(path, before)
+    await truncate(path, 150 * MB)
+  },
+  'a pipe in its place': (path) => execFileSync('mkfifo', [path]),
+  'a folder in its place': (path) => mkdir(path),
+  'a device in its place': (path) => symlink('/dev/zero', path),
+}
+
+export async function damage(path: string, kind: string, before: Buffer | null = null): Promise<void> {
+  await rm(path, { recursive: true, force: true })
+  await mkdir(dirname(path), { recursive: true })
+  await DAMAGES[kind]?.(path, before ?? Buffer.from('{"a":"b"}'))
+}
+
+/** Each is read again whenever somebody asks for it. */
+const READ_AGAIN = ['plugins.json', 'mcp-servers.json', 'ssh.json', 'known_hosts']
+export const RECORDS = [...READ_AGAIN, 'settings.json', 'config.json']
+export const TEXTS = ['skills/odd/SKILL.md', 'agents/odd.md', 'prompts/odd.md']
+
+export const actsOnRecords = ({ app, ask, pick }: Means): Acts => ({
+  async 'read a damaged record'() {
+    // Without its settings, the host would ask the real markets.
+    const path = join(app.dataDir, pick(READ_AGAIN))
+    const before = await readFile(path).catch(unlessMissing)
+    await damage(path, pick(Object.keys(DAMAGES)), before)
+    try {
+      await Promise.allSettled([
+        ask('PluginHost.readPlugins'),
+        ask('PluginHost.listPlugins'),
+        ask('McpService.listServers'),
+        ask('SshService.listConnections'),
+        ask('SshService.testConnection', { id: LIAR }),
+      ])
+    } finally {
+      await rm(path, { recursive: true, force: true })
+      if (before) await writeFile(path, before)
+    }
+  },
+  async 'read a text that is none'() {
+    const path = join(app.dataDir, pick(TEXTS))
+    await damage(path, pick(Object.keys(DAMAGES)))
+    const named = { name: 'odd' }
+    await Promise.allSettled([
+      ask('SkillsService.listSkills'),
+      ask('SkillsService.loadSkill', named),
+      ask('AgentCatalog.listAgents'),
+      ask('AgentCatalog.loadAgent', named),
+      ask('PromptLibrary.listPrompts'),
+      ask('PromptLibrary.loadPrompt', named),
+    ])
+    await rm(path, { recursive: true, force: true })
+  },
+})
