@@ -4,7 +4,7 @@ import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import type { Channel } from '../../channel/channel.ts'
 import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
 import { createRedactor, loggableUrl } from '../../http/log-text.ts'
-import { findNextAddress } from '../../http/redirection.ts'
+import { tellRedirection } from '../../http/redirection.ts'
 import { readRetryAfter } from '../../http/retry-after.ts'
 import { send } from '../../http/send.ts'
 import { gatherText } from './gather-text.ts'
@@ -42,7 +42,8 @@ export async function streamRequest(
   try {
     connecting.restart()
     const whole = { ...request, body: completeBody(request) }
-    const { statusCode, headers, body } = await send(whole, { signal: abort.signal, silenceMs, onSilence })
+    const response = await send(whole, { signal: abort.signal, silenceMs, onSilence })
+    const { statusCode, headers, body } = response
     connecting.stop()
     stage = 'response error'
 
@@ -74,10 +75,8 @@ export async function streamRequest(
         connecting.restart()
         if (refusal.length < REFUSAL.collected) refusal += text
       })
-      // Mostly the same address by https, or the page where a network asks for a sign-in. Both help only who reads them.
-      const next = statusCode < 400 ? findNextAddress(headers, url) : null
       // The page stores what went wrong and sends it with the next request, and some servers repeat the key.
-      const reason = redact(next ? `The server points to ${next.origin}${next.pathname}` : refusal)
+      const reason = redact(tellRedirection(response, url) ?? refusal)
       console.error(`${tag} HTTP ${statusCode}: ${reason.slice(0, REFUSAL.logged)}`)
       const error = reason.slice(0, REFUSAL.reported)
       const retryAfterMs = readRetryAfter(headers, error)

@@ -2,6 +2,7 @@ import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { limitSilence } from '../../http/exchange.ts'
 import { describeFailure } from '../../http/failure.ts'
 import { readBody } from '../../http/read-body.ts'
+import { tellRedirection } from '../../http/redirection.ts'
 import { send } from '../../http/send.ts'
 
 /** A hundred results with their texts have a tenth of this. */
@@ -15,8 +16,9 @@ export async function makeHttpRequest(
 ): Promise<{ status: number; text: string }> {
   const { limits, silence } = limitSilence(timeout, signal)
   try {
-    const { statusCode, body } = await send(request, limits)
-    return { status: statusCode, text: (await readBody(body, LARGEST_ANSWER)).toString() }
+    const response = await send(request, limits)
+    const text = (await readBody(response.body, LARGEST_ANSWER)).toString()
+    return { status: response.statusCode, text: tellRedirection(response, request.url) ?? text }
   } catch (error) {
     throw new Error(silence.aborted ? `Request timeout after ${timeout}ms` : describeFailure(error))
   }
