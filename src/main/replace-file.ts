@@ -42,8 +42,8 @@ async function replaceNow(target: string, content: Buffer, mode: number | undefi
     if (old) await access(target, constants.W_OK)
     await writeFile(draft, content, { flag: 'wx', mode: mode ?? old?.mode ?? 0o666, flush: true })
     if (old) {
-      await chown(draft, old.uid, old.gid)
-      await chmod(draft, mode ?? old.mode)
+      await chown(draft, old.uid, old.gid).catch(unlessUnknown)
+      await chmod(draft, mode ?? old.mode).catch(unlessUnknown)
     }
     await rename(draft, target)
   } catch (error) {
@@ -51,6 +51,11 @@ async function replaceNow(target: string, content: Buffer, mode: number | undefi
     if (old && isRefused(error)) return overwrite(target, content, old.size)
     throw error
   }
+}
+
+/** Network folders that the desktop has opened have no owners, and some no permissions: nothing of them is lost. */
+function unlessUnknown(error: NodeJS.ErrnoException): void {
+  if (error.code !== 'ENOSYS' && error.code !== 'ENOTSUP') throw error
 }
 
 /** The folder takes no new files, the file belongs to somebody else, or another program holds it. */
