@@ -177,9 +177,10 @@ export const MOST_RUNS = 200
 export function putRun(record: StoredRun): void {
   run('DELETE FROM cron_runs WHERE id = ?', record.id)
   insert('cron_runs', toColumns(resultColumns, record))
-  const oldest = 'SELECT started_at FROM cron_runs WHERE job_id = ? ORDER BY started_at DESC LIMIT 1 OFFSET ?'
+  // Not by their time: after a clock that was ahead, each new run would be the oldest.
+  const oldest = 'SELECT rowid FROM cron_runs WHERE job_id = ? ORDER BY rowid DESC LIMIT 1 OFFSET ?'
   run(
-    `DELETE FROM cron_runs WHERE job_id = ? AND started_at < (${oldest})`,
+    `DELETE FROM cron_runs WHERE job_id = ? AND rowid < (${oldest})`,
     ...[record.jobId, record.jobId, MOST_RUNS - 1],
   )
 }

@@ -335,6 +335,9 @@ test('a job that runs all year keeps its latest runs, and no other job loses any
   expect(listRuns(-1, quiet)).toHaveLength(1)
   const latest = Array.from({ length: 200 }, (_, index) => 202 - index)
   expect(listRuns(-1, busy).map(({ startedAt }) => startedAt)).toEqual(latest)
+  // A clock that was ahead is right again.
+  await page.invoke('CronScheduler.markFinished', { jobId: busy, runId: 'right', startedAt: -1 })
+  expect(listRuns(-1, busy).map(({ startedAt }) => startedAt)).toEqual([...latest.slice(0, -1), -1])
 })
 
 test('by hand, no more than two run at once, and what comes due runs all the same', async () => {
