@@ -3,6 +3,7 @@ import { toast } from 'sonner'
 import { getFilePath } from '../../base/ipc/file-path.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { orFailed } from '../../base/ipc/or-failed.ts'
+import { tellWhileWorking } from '../../lib/tell-while-working.ts'
 import { replaceTexts } from '../../lib/translate/replace-texts.ts'
 import { formatNumber } from '../../locales/combine.ts'
 import type { translatePage } from '../../locales/en/layout/translate-page.ts'
@@ -35,8 +36,6 @@ export async function dropDocument([file, ...others]: File[]): Promise<void> {
 
 /** In characters. A longer text holds up the page with each letter that is typed into it. */
 const LONGEST_TEXT = 1_000_000
-/** A large Word file takes a few seconds. */
-const TOLD_AFTER_MS = 500
 
 let latest = 0
 
@@ -44,13 +43,10 @@ let latest = 0
 async function loadDocument(path: string): Promise<boolean> {
   const request = ++latest
   const name = path.split(/[\\/]/).at(-1) ?? path
-  let notice: string | number | undefined
-  const timer = setTimeout(() => {
-    notice = toast.loading(say('reading', { name }))
-  }, TOLD_AFTER_MS)
-  const answer = await orFailed(() => ipcClient.invoke('FsService.readDocument', { path, as: 'markdown' }))
-  clearTimeout(timer)
-  if (notice !== undefined) toast.dismiss(notice)
+  // A large Word file takes a few seconds.
+  const answer = await tellWhileWorking(say('reading', { name }), () =>
+    orFailed(() => ipcClient.invoke('FsService.readDocument', { path, as: 'markdown' })),
+  )
   // Another one was chosen since.
   if (request !== latest) return false
 

@@ -4,6 +4,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { reportUnreadable } from '../session-export/export-session.ts'
 import { offerDownload } from '../session-export/offer-download.ts'
 import { readWholeSession } from '../session-export/whole-session.ts'
+import { tellWhileWorking } from '../tell-while-working.ts'
 
 /** All together can be larger than a text may be, and to ask for each alone takes a minute. */
 const AT_ONCE = 10
@@ -16,18 +17,24 @@ export async function backUpSessions(): Promise<void> {
     toast.error(texts.t('layout.noSessionsToBackup', { ns: 'layout' }))
     return
   }
+  const backup = await tellWhileWorking(texts.t('layout.backingUpSessions', { ns: 'layout' }), writeBackup)
+  if (!backup) return
+  const day = new Date().toISOString().slice(0, 10)
+  await offerDownload(`Zenthari-backup-${day}.json`, 'application/json', backup.parts)
+  toast.success(texts.t('layout.backedUpSessions', { ns: 'layout', count: backup.count }))
+}
+
+async function writeBackup(): Promise<{ parts: BlobPart[]; count: number } | undefined> {
   const asked = new Set<string>()
   const list: Blob[] = []
   let count = 0
   for (let ids = findNext(asked); ids.length; ids = findNext(asked)) {
     for (const id of ids) asked.add(id)
     const records = await Promise.all(ids.map(readRecord))
-    if (records.includes(null)) return
+    if (records.includes(null)) return undefined
     list.push(new Blob(records.flatMap((record) => (record ? [count++ ? ',\n  ' : '[\n  ', record] : []))))
   }
-  const day = new Date().toISOString().slice(0, 10)
-  await offerDownload(`Zenthari-backup-${day}.json`, 'application/json', [...list, '\n]'])
-  toast.success(texts.t('layout.backedUpSessions', { ns: 'layout', count }))
+  return { parts: [...list, '\n]'], count }
 }
 
 /** New ones may come while the others are read. */

@@ -7,6 +7,7 @@ import { isUsableId } from '../../base/usable-id.ts'
 import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { tellWhileWorking } from '../tell-while-working.ts'
 import { type Candidate, isCandidate, toSession } from './imported-session.ts'
 import { readRecords } from './read-records.ts'
 
@@ -63,23 +64,30 @@ async function addSessions(file: Blob, allowFolders: AllowFolders): Promise<numb
   ])
   const folders = new Set<string>()
   // All of the file is read before anything is stored.
-  for await (const candidates of readNew(file, known)) {
-    for (const { workingFolder } of candidates)
-      if (typeof workingFolder === 'string' && !here.has(workingFolder)) folders.add(workingFolder)
-  }
+  await tellImport(async () => {
+    for await (const candidates of readNew(file, known)) {
+      for (const { workingFolder } of candidates)
+        if (typeof workingFolder === 'string' && !here.has(workingFolder)) folders.add(workingFolder)
+    }
+  })
   const refused = !folders.size || (await allowFolders([...folders])) ? new Set<string>() : folders
   const added: string[] = []
-  try {
-    for await (const candidates of readNew(file, known)) {
-      await storeSessions(candidates, refused)
-      for (const { id } of candidates) added.push(id)
+  await tellImport(async () => {
+    try {
+      for await (const candidates of readNew(file, known)) {
+        await storeSessions(candidates, refused)
+        for (const { id } of candidates) added.push(id)
+      }
+    } finally {
+      await loadFromDb()
     }
-  } finally {
-    await loadFromDb()
-  }
+  })
   if (added.length) setActiveSession(added.at(-1) ?? null)
   return added.length
 }
+
+const tellImport = (work: () => Promise<void>) =>
+  tellWhileWorking(texts.t('layout.importingSessions', { ns: 'layout' }), work)
 
 async function storeSessions(candidates: Candidate[], refusedFolders: Set<string>): Promise<void> {
   const ids = candidates.flatMap(({ messages }) => messages.map((message) => Object(message).id))
