@@ -296,6 +296,20 @@ test.each(['streamable-http', 'sse'] as const)('a server that speaks %s over HTT
   }
 })
 
+test.each(['streamable-http', 'sse'] as const)('%s: no call leaves a connection behind', async (speaks) => {
+  const server = await startMcpHttpServer(speaks)
+  onTestFinished(server.close)
+  app = await startApplication()
+  await add({ transport: speaks, url: `${server.address}/mcp` })
+  await app.invoke('McpService.connectServer', 'test')
+  for (let count = 0; count < 10; count++) {
+    await callTool('echo', { text: 'x' })
+    const given = { serverId: 'test', toolName: 'hang', args: {} }
+    await app.invoke('McpService.callTool', given, AbortSignal.timeout(20)).catch(() => undefined)
+  }
+  await expect.poll(() => server.connections(), SOON).toBeLessThan(5)
+})
+
 test.each(['streamable-http', 'sse'] as const)(
   '%s: new tools are seen at once, and a call ends with its server',
   async (speaks) => {

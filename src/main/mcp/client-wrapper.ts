@@ -1,4 +1,5 @@
 /** One connection to a server, from the attempt to its end; connecting again makes a new one. */
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { homedir } from 'node:os'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -48,6 +49,12 @@ const CHANGES = [
   ResourceListChangedNotificationSchema,
   PromptListChangedNotificationSchema,
 ]
+
+/**
+ * Of the request that is being sent. The library tells a server that nobody waits any more, but listens on, and some servers
+ * never end the answer.
+ */
+const asking = new AsyncLocalStorage<AbortSignal>()
 
 export class McpClientWrapper {
   readonly config: McpServerConfig
@@ -134,7 +141,8 @@ export class McpClientWrapper {
     // Only who listens is told of any progress.
     const limits = { signal, timeout: REQUEST_MS, resetTimeoutOnProgress: true, onprogress: () => undefined }
     try {
-      const result = await connection.client.request({ method, params }, ResultSchema, limits)
+      const { client } = connection
+      const result = await asking.run(signal, () => client.request({ method, params }, ResultSchema, limits))
       return result.isError ? changeTexts(result, this.#hideSecrets) : result
     } catch (error) {
       this.#clean(error)
@@ -225,8 +233,12 @@ export class McpClientWrapper {
       const given = passOn(await userEnvironment())
       return new StdioTransport({ command, args, cwd: cwd || homedir(), env: { ...given, ...env } })
     }
-    const fetch: FetchLike = (url, { signal, ...init } = {}) =>
-      hostFetch(url, { ...init, signal: AbortSignal.any([left, ...(signal ? [signal] : [])]) })
+    const fetch: FetchLike = (url, { signal, ...init } = {}) => {
+      const asked = asking.getStore()
+      // Once it has aborted, this is the message which tells so.
+      const signals = [left, signal, asked?.aborted ? undefined : asked]
+      return hostFetch(url, { ...init, signal: AbortSignal.any(signals.filter((given) => !!given)) })
+    }
     const options = { fetch, ...(headers && { requestInit: { headers } }) }
     if (type === 'sse') {
       if (!url) throw new Error('SSE transport requires a URL')

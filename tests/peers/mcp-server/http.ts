@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { createServer as createHttpServer, type IncomingHttpHeaders } from 'node:http'
+import { promisify } from 'node:util'
 import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import { listen, type OpenServer } from '../../support/listen.ts'
@@ -11,6 +12,7 @@ export interface McpHttpServer extends OpenServer {
   /** As after a new start: it knows none of its sessions any more. */
   forget(): void
   sessions(): number
+  connections(): Promise<number>
   /** The client listens to what it has not asked for. */
   isHeard(): boolean
   /** The tool that never answers was called. */
@@ -61,11 +63,14 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
     await offer().connect(transport)
     await transport.handleRequest(request, response)
   })
+  // Else it would soon close those that its client has forgotten.
+  server.keepAliveTimeout = 0
   return {
     ...(await listen(server)),
     headers: () => headers,
     forget: () => sessions.clear(),
     sessions: () => sessions.size,
+    connections: promisify(server.getConnections.bind(server)),
     isHeard: () => isHeard,
     isHanging: () => isHanging,
     refuseNext(reason) {
