@@ -2,7 +2,7 @@
 import { execFileSync } from 'node:child_process'
 import { chmod, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { unpackFolder } from '#shared/packed-folder.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
@@ -116,3 +116,23 @@ test.runIf(process.getuid?.() === 0)('a file that belongs to others stays theirs
   const found = execFileSync('stat', ['-c', '%u:%g %a', there('theirs')]).toString()
   expect([found, await readFile(there('theirs'), 'utf8')]).toEqual(['12:12 664\n', 'new'])
 })
+
+test.runIf(process.getuid?.())(
+  'where only one command has room, the next one runs once it is stopped',
+  async () => {
+    const small = await startSshServer(['MaxSessions 2'])
+    onTestFinished(small.close)
+    const inSmall = { connectionId: 'small', execId: 'first' }
+    const connection = { id: 'small', name: 'Small', ...small.connection }
+    expect(await app.invoke('SshService.createConnection', connection)).toEqual({ success: true })
+    // The service for files has the other place.
+    await app.invoke('SshService.listDir', { ...inSmall, path: '~' })
+    const begun = new Promise((resolve) => app.on('SshService.commandOutput', resolve))
+    const first = app.invoke('SshService.execCommand', { ...inSmall, command: 'echo begun; sleep 60' })
+    await begun
+    app.send('SshService.abortCommand', inSmall)
+    expect(await first).toMatchObject({ stdout: 'begun\n', stderr: '\n[Stopped by the user]' })
+    const next = await app.invoke('SshService.execCommand', { connectionId: 'small', command: 'echo next' })
+    expect(next).toMatchObject({ stdout: 'next\n' })
+  },
+)

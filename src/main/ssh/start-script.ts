@@ -5,6 +5,7 @@
 import { Transform, type TransformCallback } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientChannel } from 'ssh2'
+import { errorMessage } from '#shared/error-message.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { markCommand } from '../commands/marks.ts'
 import type { Ending, FollowedProcess, StartedCommand } from '../commands/start-command.ts'
@@ -81,7 +82,13 @@ export async function startScript(
   }
   const end = async (grace: number) => {
     readRest()
-    const hasEnded = endScript(server, id, mark, grace).then(() => ended)
+    // Some servers take no further command until this one has ended, not even the one that ends it.
+    signalTo(channel, 'TERM')
+    const timer = setTimeout(signalTo, grace, channel, 'KILL')
+    void ended.finally(() => clearTimeout(timer))
+    const hasEnded = endScript(server, id, mark, grace)
+      .catch((error) => console.error('[SSH] A command could not be ended:', errorMessage(error)))
+      .then(() => ended)
     if (await Promise.race([hasEnded, sleep(grace + LONGEST_END_MS)])) return
     // Some servers leave everything running. Nobody listens to it any more.
     channel.unpipe().close()
@@ -89,6 +96,17 @@ export async function startScript(
     givenUp.resolve({ exitCode: null, endedBy: null })
   }
   return { child, ended, end }
+}
+
+interface OwnParts {
+  outgoing: { id: number; state: string }
+  _client: { _protocol: { signal(channel: number, name: string): void } }
+}
+
+/** Not every server hears it. The library itself sends none once the input has ended, which servers do not mind. */
+function signalTo(channel: ClientChannel, name: 'TERM' | 'KILL'): void {
+  const { outgoing, _client } = channel as unknown as OwnParts
+  if (outgoing.state === 'eof') _client._protocol.signal(outgoing.id, name)
 }
 
 /** Waits for whoever reads it, since the command has begun before anybody knows of it. */
