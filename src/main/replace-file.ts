@@ -19,6 +19,7 @@ import {
 import { basename, dirname, join } from 'node:path'
 import { inFolder, realPath } from './real-path.ts'
 import { unlessMissing } from './unless-missing.ts'
+import { unlessUnsupported } from './unless-unsupported.ts'
 
 const { O_RDWR, O_NOFOLLOW = 0 } = constants
 
@@ -42,8 +43,8 @@ async function replaceNow(target: string, content: Buffer, mode: number | undefi
     if (old) await access(target, constants.W_OK)
     await writeFile(draft, content, { flag: 'wx', mode: mode ?? old?.mode ?? 0o666, flush: true })
     if (old) {
-      await chown(draft, old.uid, old.gid).catch(unlessUnknown)
-      await chmod(draft, mode ?? old.mode).catch(unlessUnknown)
+      await chown(draft, old.uid, old.gid).catch(unlessUnsupported)
+      await chmod(draft, mode ?? old.mode).catch(unlessUnsupported)
     }
     await rename(draft, target)
   } catch (error) {
@@ -51,11 +52,6 @@ async function replaceNow(target: string, content: Buffer, mode: number | undefi
     if (old && isRefused(error)) return overwrite(target, content, old.size)
     throw error
   }
-}
-
-/** Network folders that the desktop has opened have no owners, and some no permissions: nothing of them is lost. */
-function unlessUnknown(error: NodeJS.ErrnoException): void {
-  if (error.code !== 'ENOSYS' && error.code !== 'ENOTSUP') throw error
 }
 
 /** The folder takes no new files, the file belongs to somebody else, or another program holds it. */

@@ -6,6 +6,7 @@ import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { OnServer } from '#shared/services/ssh.ts'
 import { realPath } from '../real-path.ts'
 import { unlessMissing } from '../unless-missing.ts'
+import { unlessUnsupported } from '../unless-unsupported.ts'
 import type { Lines } from './lines.ts'
 import { readFile } from './read-file.ts'
 import { runScript } from './run-script.ts'
@@ -27,7 +28,7 @@ export async function downloadFile(
     await mkdir(dirname(target), { recursive: true })
     await writeFile(draft, readFile(disk, file), { flag: 'wx', mode: mode & 0o777, signal })
     const old = await stat(target).catch(unlessMissing)
-    if (old) await chmod(draft, old.mode)
+    if (old) await chmod(draft, old.mode).catch(unlessUnsupported)
     await rename(draft, target)
   } catch (error) {
     await rm(draft, { force: true })
