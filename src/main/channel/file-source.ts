@@ -1,6 +1,7 @@
 import { realpath, stat } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { openFile } from '../read-bytes.ts'
+import { nameOnDisk } from '../real-path.ts'
 
 /** As much of a disk as showing its files takes: this machine's has it, and so has a client for those of a server. */
 export interface FileSource {
@@ -17,8 +18,8 @@ interface Range {
 }
 
 export const localFiles: FileSource = {
-  realpath,
-  stat,
+  realpath: async (path) => realpath(await nameOnDisk(path)),
+  stat: async (path) => stat(await nameOnDisk(path)),
   createReadStream: (path, range) => Readable.from(readRange(path, range)),
 }
 

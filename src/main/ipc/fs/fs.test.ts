@@ -20,6 +20,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import { unpackFolder } from '#shared/packed-folder.ts'
 import { type Application, connect, startApplication } from '#tests/support/application.ts'
 import { SOON } from '#tests/support/soon.ts'
+import { localFiles } from '../../channel/file-source.ts'
 import { grepFiles } from './search.ts'
 
 let app: Application
@@ -64,6 +65,9 @@ describe('reading', () => {
     expect(await app.invoke('FsService.listDir', { path: file('Büro'.normalize('NFC')) })).toMatchObject({
       names: `f${'Müller.txt'.normalize('NFD')}`,
     })
+    // For its preview.
+    expect(await localFiles.realpath(file(typed))).toBe(file(given))
+    expect(await localFiles.stat(file(typed))).toMatchObject({ size: 3 })
   })
 
   test('a picture is known by its extension, and a failure by its form', async () => {
