@@ -12,7 +12,7 @@ const LONGEST_WORDS = 5000
 
 /** The first place of each conversation. */
 export function findWords(db: DatabaseSync, searched: string): FoundWords[] {
-  const words = searched.slice(0, LONGEST_WORDS)
+  const words = searched.slice(0, LONGEST_WORDS).normalize()
   const place = new RegExp(RegExp.escape(words), 'i')
   // Both see the same moment of the database.
   db.exec('BEGIN')

@@ -46,6 +46,9 @@ test('what was said is found in every conversation, and nothing else', async () 
   const text = 'Die Übergabe der Boote findet am Freitag um neun Uhr statt, und zwar an der Brücke.'
   await write('long', 'user', text)
 
+  // As a Mac writes the names of files.
+  await write('mac', 'user', 'U\u0308bersicht.pdf')
+
   const answers: [words: string, found: Record<string, string>][] = [
     ['BOAT', { ship: 'Where is my Boathouse?' }],
     ['100 %', { ship: 'At the “100 % pier”.' }],
@@ -55,6 +58,7 @@ test('what was said is found in every conversation, and nothing else', async () 
     ['瑞利', { sky: '...子对蓝光的散射更强（瑞利散射）。' }],
     ['übergabe', { long: 'Die Übergabe der Boote findet am Freitag u...' }],
     ['FREITAG', { long: '...der Boote findet am Freitag um neun Uhr statt, und zwar a...' }],
+    ['übersicht', { mac: 'Übersicht.pdf' }],
     ['hidden', {}],
     ['text', {}],
   ]

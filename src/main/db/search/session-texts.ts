@@ -44,8 +44,8 @@ export function readText(db: DatabaseSync, sessionId: string): string {
 /** What the user reads in a message: no thinking, no tool's input or result, no reminder. */
 function saidIn(stored: string): string {
   const texts = textsOf(parse(stored))
-  // SQLite takes this sign for the end of a text.
-  return withoutReminders(texts.join('\n')).replaceAll('\0', ' ').trim()
+  // SQLite takes this sign for the end of a text. And a name that a Mac has written has its accents as signs of their own.
+  return withoutReminders(texts.join('\n')).replaceAll('\0', ' ').trim().normalize()
 }
 
 /** What is no JSON is the text itself. */

@@ -8,11 +8,11 @@ export function searchSessions(
   filter: string,
   places: ReadonlyMap<string, string>,
 ): Map<string, string | undefined> {
-  const query = filter.trim().toLowerCase()
+  const query = filter.trim().normalize().toLowerCase()
   const found = new Map<string, string | undefined>()
   for (const { id, title, mode } of sessions) {
     const shown = [shownTitle(title), texts.t(`mode.${mode}`)]
-    const isNamed = shown.some((text) => text.toLowerCase().includes(query))
+    const isNamed = shown.some((text) => text.normalize().toLowerCase().includes(query))
     if (isNamed || places.has(id)) found.set(id, isNamed ? undefined : places.get(id))
   }
   return found

@@ -18,10 +18,12 @@ export function useSearchedMessage(
   items: RenderableMessage[],
 ): SearchedMessage | undefined {
   const [found] = useState(() => {
-    const words = searched?.toLowerCase()
+    const words = searched?.normalize().toLowerCase()
     if (!words) return undefined
     const index = items.findIndex(({ messageIndex }) =>
-      textsOf(messages[messageIndex]?.content ?? '').some((text) => text.toLowerCase().includes(words)),
+      textsOf(messages[messageIndex]?.content ?? '').some((text) =>
+        text.normalize().toLowerCase().includes(words),
+      ),
     )
     const item = items[index]
     return item && { words, item, index }
@@ -48,7 +50,7 @@ export function useShownPlace(
   }, [searched, isDrawn])
 }
 
-/** Nothing where a part of them is set in other letters. */
+/** Nothing where a part of them is set in other letters, or has its accents as signs of their own. */
 function findRange(item: Element, words: string): Range | undefined {
   const texts = document.createTreeWalker(item, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
