@@ -12,6 +12,9 @@ import { readUtf8 } from './read-bytes.ts'
 import { replaceFile } from './replace-file.ts'
 import { unlessMissing } from './unless-missing.ts'
 
+/** Nothing that is kept here has a tenth of it. */
+const LARGEST = 16 * 1024 * 1024
+
 export interface JsonFile<Content> {
   /** Fails when the file is there but cannot be read, so that nobody takes it for empty and writes over it. */
   read(): Promise<Content>
@@ -45,7 +48,7 @@ export function openJsonFile<Content>(
   whenStopping('database', async () => void (await last))
 
   const load = async (): Promise<{ text: string; content: Content }> => {
-    const text = await readUtf8(path).catch(unlessMissing)
+    const text = await readUtf8(path, LARGEST).catch(unlessMissing)
     if (text === null) return { text: '', content: empty }
     // Nothing is no JSON either: a file that is there and empty has lost what it held.
     const content = parse(parseJson(text))

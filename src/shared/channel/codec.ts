@@ -4,6 +4,8 @@
  * filled in again on arrival. A message with bytes travels as one binary frame: the length of the text as
  * four bytes, the text, then the bytes. So do long texts: as JSON, a file of control characters would be six times as long.
  */
+import { countBytes } from '../count-bytes.ts'
+
 type Place = (string | number)[]
 type Restored = 'undefined' | 'NaN' | 'Infinity' | '-Infinity' | { bytes: number; isText?: true }
 
@@ -14,7 +16,8 @@ interface Envelope {
 
 export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
   const restore: [Place, Restored][] = []
-  const chunks: Uint8Array[] = []
+  const chunks: (Uint8Array | string)[] = []
+  let size = 0
 
   const place: Place = []
   const find = (node: unknown, key: string | number): void => {
@@ -25,10 +28,12 @@ export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
     } else if (node instanceof Uint8Array) {
       restore.push([[...place], { bytes: node.byteLength }])
       chunks.push(node)
+      size += node.byteLength
     } else if (isLongText(node)) {
-      const bytes = new TextEncoder().encode(node)
-      restore.push([[...place], { bytes: bytes.byteLength, isText: true }])
-      chunks.push(bytes)
+      const bytes = countBytes(node)
+      restore.push([[...place], { bytes, isText: true }])
+      chunks.push(node)
+      size += bytes
     } else if (Array.isArray(node)) {
       for (let index = 0; index < node.length; index++) find(node[index], index)
     } else if (typeof node === 'object' && node !== null) {
@@ -42,15 +47,19 @@ export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
   if (!chunks.length) return JSON.stringify(envelope)
 
   const text = JSON.stringify(envelope, (_key, node) => withoutBytes(node))
-  const head = new TextEncoder().encode(text)
-  const size = chunks.reduce((sum, chunk) => sum + chunk.byteLength, 4 + head.byteLength)
-  const frame = new Uint8Array(size)
+  const encoder = new TextEncoder()
+  const head = encoder.encode(text)
+  const frame = new Uint8Array(4 + head.byteLength + size)
   new DataView(frame.buffer).setUint32(0, head.byteLength)
   frame.set(head, 4)
   let offset = 4 + head.byteLength
   for (const chunk of chunks) {
-    frame.set(chunk, offset)
-    offset += chunk.byteLength
+    // Texts are written in their place: the largest would else stand in memory once more.
+    if (typeof chunk === 'string') offset += encoder.encodeInto(chunk, frame.subarray(offset)).written
+    else {
+      frame.set(chunk, offset)
+      offset += chunk.byteLength
+    }
   }
   return frame
 }
