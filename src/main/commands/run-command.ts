@@ -47,8 +47,8 @@ export async function followCommand(
   const stdout = keepOutput(started.child.stdout, 50_000)
   const stderr = keepOutput(started.child.stderr, 10_000)
   const sendRest = sendLive(started.child, { send, limit: SENT_LIVE })
-  const stopped = stopWhenAborted(signal, started)
-  await Promise.race([started.ended, stopped])
+  const { stopped, stopListening } = stopWhenAborted(signal, started)
+  await Promise.race([started.ended, stopped]).finally(stopListening)
   const goesOn = signal.aborted && !(await stopped)
   sendRest()
   return {
@@ -87,20 +87,22 @@ function keepOutput(stream: Readable | null, limit: number): () => string {
   return () => sanitizeOutput(text, limit, (stream as Socket | null)?.bytesRead ?? 0)
 }
 
-/** True once nothing of the command is left, false when that takes too long. */
+/**
+ * `stopped` is true once nothing of the command is left, and false when that takes too long. A signal that can abort for as
+ * long as the application runs would keep each command that has ended, unless it is no longer listened to.
+ */
 function stopWhenAborted(
   signal: AbortSignal,
   { end, ended }: StartedCommand<FollowedProcess>,
-): Promise<boolean> {
-  return new Promise((resolve, reject) => {
-    const stop = async () => {
-      // Windows refuses, for example, when the command has ended in the same moment.
-      await end(GRACE_MS).catch((error) => console.error('[Shell]', error))
-      await ended
-      return true
-    }
-    signal.addEventListener('abort', () => {
-      Promise.race([stop(), sleep(GIVE_UP_MS, false)]).then(resolve, reject)
-    })
-  })
+): { stopped: Promise<boolean>; stopListening: () => void } {
+  const { promise: stopped, resolve } = Promise.withResolvers<boolean>()
+  const stop = async () => {
+    // Windows refuses, for example, when the command has ended in the same moment.
+    await end(GRACE_MS).catch((error) => console.error('[Shell]', error))
+    await ended
+    return true
+  }
+  const onAbort = () => resolve(Promise.race([stop(), sleep(GIVE_UP_MS, false)]))
+  signal.addEventListener('abort', onAbort)
+  return { stopped, stopListening: () => signal.removeEventListener('abort', onAbort) }
 }
