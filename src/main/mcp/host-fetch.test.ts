@@ -98,3 +98,14 @@ test.each([200, 202])('an empty answer with status %i may call itself compressed
   onTestFinished(close)
   expect(await (await hostFetch(address)).text()).toBe('')
 })
+
+test('an answer without an end that nobody reads is hung up on', async () => {
+  const left = Promise.withResolvers()
+  const server = createServer((_request, response) => {
+    response.on('close', left.resolve).writeHead(202).write(Buffer.alloc(1_000_000))
+  })
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  await hostFetch(address)
+  await left.promise
+})

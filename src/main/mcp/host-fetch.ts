@@ -3,12 +3,14 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { MOST_ROOM, roomOf } from '../foreign-json.ts'
 import { describeFailure } from '../http/failure.ts'
+import { readBody } from '../http/read-body.ts'
 import { send } from '../http/send.ts'
 import { fitAnswer } from './fit-message.ts'
 import { LONGEST_MESSAGE, TOO_LARGE } from './stdio-transport.ts'
 
 /** Or none that anybody reads. */
 const WITHOUT_BODY = [202, 204, 205, 301, 302, 303, 304, 307, 308]
+const LONGEST_UNREAD = 64 * 1024
 
 /** `fetch` by the host's own road: with the system's proxy and certificates, and no limit on a silent stream. */
 export const hostFetch: FetchLike = async (url, init = {}) => {
@@ -29,7 +31,8 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
     [value ?? []].flat().map((single): [string, string] => [name, single]),
   )
   if (WITHOUT_BODY.includes(statusCode)) {
-    body.on('error', () => undefined).resume()
+    // Its connection can be used again once all of it has come, unless that has no end.
+    void readBody(body, LONGEST_UNREAD).catch(() => undefined)
     return new Response(null, { status: statusCode, headers: given })
   }
   const isStream = headers['content-type']?.startsWith('text/event-stream')
