@@ -1,5 +1,6 @@
 import { constants, type Stats } from 'node:fs'
 import { type FileHandle, open, stat } from 'node:fs/promises'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createTurns } from '#shared/in-turn.ts'
 import { readAtMost, takeAtMost } from './at-most.ts'
 import { checkPlace } from './real-path.ts'
@@ -17,6 +18,12 @@ interface ReadOptions {
   signal?: AbortSignal
 }
 
+export interface WholeRead extends ReadOptions {
+  most?: number | undefined
+  /** Settles once the page has what was read for it before. */
+  whenTaken?: (() => Promise<void>) | undefined
+}
+
 /** Several larger ones at once would take a gigabyte of memory until the page has them. */
 const SMALL = 16 * MB
 const inTurn = createTurns()
@@ -24,11 +31,17 @@ const inTurn = createTurns()
 /** All of a file that has no more bytes than these. */
 export async function readBytes(
   path: string,
-  { most = LARGEST_READ, ...options }: ReadOptions & { most?: number | undefined } = {},
+  { most = LARGEST_READ, whenTaken, ...options }: WholeRead = {},
 ): Promise<Buffer<ArrayBuffer>> {
   const read = () => readAtMost(readPieces(path, { most, ...options }), most, () => tooLarge(path, most))
   const isSmall = most <= SMALL || (await stat(options.realPath ?? path)).size <= SMALL
-  return isSmall ? read() : inTurn('large', read)
+  if (isSmall) return read()
+  return inTurn('large', async () => {
+    // By then the one before is on its way.
+    await nextTurn()
+    await whenTaken?.()
+    return read()
+  })
 }
 
 export const readUtf8 = async (path: string, most?: number): Promise<string> =>

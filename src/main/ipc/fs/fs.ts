@@ -41,12 +41,15 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
   // The next page asks for its own.
   channel.onPageLeft(unwatchAll)
 
+  const { whenTaken } = channel
   channel.serve('FsService', {
     readFile: findNamed(readFile),
-    readText: answering(findNamed(async (request, signal) => ({ content: await readText(request, signal) }))),
+    readText: answering(
+      findNamed(async (request, signal) => ({ content: await readText({ ...request, whenTaken }, signal) })),
+    ),
     readFileBinary: answering(
       findNamed(async ({ path, realPath }) => ({
-        data: (await readBytes(path, { realPath })).toString('base64'),
+        data: (await readBytes(path, { realPath, whenTaken })).toString('base64'),
       })),
     ),
     readDocument: answering(findNamed(readDocument)),

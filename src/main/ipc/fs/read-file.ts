@@ -1,6 +1,6 @@
 import { extname } from 'node:path'
 import type { ImageFile } from '#shared/services/fs.ts'
-import { readBytes, readPieces } from '../../read-bytes.ts'
+import { readBytes, readPieces, type WholeRead } from '../../read-bytes.ts'
 import { type LineWindow, takeLines, toText } from './read-lines.ts'
 
 const IMAGE_MIME_TYPES: Record<string, string> = {
@@ -17,7 +17,7 @@ const IMAGE_MIME_TYPES: Record<string, string> = {
   '.heif': 'image/heif',
 }
 
-type ReadRequest = { path: string; realPath?: string | undefined } & LineWindow
+type ReadRequest = { path: string } & Pick<WholeRead, 'realPath' | 'whenTaken'> & LineWindow
 
 /** A failure is a text as well, and every reader of text files knows its form: `{"error": …}`. */
 export async function readFile(request: ReadRequest, signal: AbortSignal): Promise<string | ImageFile> {
@@ -31,8 +31,8 @@ export async function readFile(request: ReadRequest, signal: AbortSignal): Promi
 }
 
 export async function readText(request: ReadRequest, signal: AbortSignal): Promise<string> {
-  const { path, realPath, ...window } = request
+  const { path, realPath, whenTaken, ...window } = request
   const isWhole = window.offset === undefined && window.limit === undefined
-  if (isWhole) return toText(await readBytes(path, { realPath, most: window.most }), window)
+  if (isWhole) return toText(await readBytes(path, { realPath, whenTaken, most: window.most }), window)
   return takeLines(path, readPieces(path, { realPath, signal }), window)
 }
