@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
+import { isDeepStrictEqual } from 'node:util'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from '../support/application.ts'
@@ -148,7 +149,14 @@ test('a conversation opens at its end, and where the words stand by which it was
   await page.getByRole('region', { name: 'messages' }).press('End')
   await later.hover()
   const findLast = () => page.getByText('Depth 39', { exact: true }).boundingBox()
-  const last = await findLast()
+  let last = await findLast()
+  // The list is still on its way to its end.
+  const isAtRest = async () => {
+    const before = last
+    last = await findLast()
+    return isDeepStrictEqual(before, last)
+  }
+  await expect.poll(isAtRest, { interval: 100 }).toBe(true)
   await later.click()
   await page.getByText('Depth 115').waitFor()
   expect(await findLast()).toEqual(last)
