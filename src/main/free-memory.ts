@@ -1,28 +1,40 @@
 /** Gives back what the host no longer needs, as after some large files. Left alone, it would keep hundreds of megabytes. */
 import { DatabaseSync } from 'node:sqlite'
 
-/** It takes some milliseconds each time. */
-const TRIM_EVERY_MS = 5000
 /** The host has so much in daily use. */
 const USUAL_BYTES = 130_000_000
+/** It takes some milliseconds each time. */
+const TRIM_EVERY_MS = 5000
 /** A collection holds up everything for a moment. */
 const COLLECT_EVERY = 6
+/** Several large files at once leave copies faster than V8 would collect them. */
+const MUCH_BYTES = 400_000_000
+const MORE_BYTES = 50_000_000
+const LOOK_EVERY_MS = 200
 
 export function keepMemoryFree(): void {
-  const hasTooMuch = () => process.memoryUsage.rss() > USUAL_BYTES
+  const { rss } = process.memoryUsage
   let rounds = 0
   setInterval(() => {
-    if (hasTooMuch()) trim()
-    if (++rounds % COLLECT_EVERY || !hasTooMuch()) return
-    collectGarbage()
-    trim()
+    if (rss() > USUAL_BYTES) trim()
+    if (++rounds % COLLECT_EVERY === 0 && rss() > USUAL_BYTES) collect()
   }, TRIM_EVERY_MS).unref()
+
+  let kept = 0
+  setInterval(() => {
+    if (rss() > Math.max(MUCH_BYTES, kept + MORE_BYTES)) {
+      collect()
+      kept = rss()
+    }
+    kept = Math.min(kept, rss())
+  }, LOOK_EVERY_MS).unref()
 }
 
-/** V8 collects when something needs the room, and an idle host needs none. */
-function collectGarbage(): void {
+/** V8 does it when something needs the room, and an idle host needs none. */
+function collect(): void {
   process.getBuiltinModule('node:v8').setFlagsFromString('--expose-gc')
   process.getBuiltinModule('node:vm').runInNewContext('gc')()
+  trim()
 }
 
 /**

@@ -74,6 +74,8 @@ export async function openSite(): Promise<Site> {
       'ssh.json': JSON.stringify({ ssh: { groups: [], connections: [connection] } }),
     },
   })
+  // A window takes each question at once.
+  app.on('PluginHost.autoReplyTask', ({ taskId }) => app.send('PluginHost.tasksDone', { taskIds: [taskId] }))
   return {
     app,
     folder,
