@@ -97,7 +97,8 @@ function useRoom() {
     // The bars that appear around a larger picture count as room.
     const observer = new ResizeObserver(([entry]) => {
       const [box] = entry?.borderBoxSize ?? []
-      if (box) setRoom({ width: box.inlineSize, height: box.blockSize })
+      // A part of a pixel is no room: the picture would be wider than what is seen of it.
+      if (box) setRoom({ width: Math.floor(box.inlineSize), height: Math.floor(box.blockSize) })
     })
     observer.observe(view)
     return () => observer.disconnect()
