@@ -27,3 +27,12 @@ export function parseForeignJson(text: string): unknown {
   // Some editors and systems put a byte order mark in front.
   return JSON.parse(text.replace(/^\uFEFF/, ''))
 }
+
+/** Nothing for whatever `parseForeignJson` refuses. */
+export function readForeignJson(text: string): unknown {
+  try {
+    return parseForeignJson(text)
+  } catch {
+    return undefined
+  }
+}

@@ -6,7 +6,7 @@ import { createHash } from 'node:crypto'
 import { copyFile } from 'node:fs/promises'
 import { nameAside, reportDamage } from './damaged-files.ts'
 import { ONLY_FOR_THE_USER } from './data-directory.ts'
-import { parseForeignJson } from './foreign-json.ts'
+import { readForeignJson } from './foreign-json.ts'
 import type { Host } from './host.ts'
 import { readUtf8 } from './read-bytes.ts'
 import { replaceFile } from './replace-file.ts'
@@ -51,7 +51,7 @@ export function openJsonFile<Content>(
     const text = await readUtf8(path, LARGEST).catch(unlessMissing)
     if (text === null) return { text: '', content: empty }
     // Nothing is no JSON either: a file that is there and empty has lost what it held.
-    const content = parse(parseJson(text))
+    const content = parse(readForeignJson(text))
     if (content !== undefined) {
       if (keepsLast) lastContent = content
       return { text, content }
@@ -75,13 +75,5 @@ export function openJsonFile<Content>(
         // The stores of the page save after every change, most of which concern nothing that they keep.
         if (changed !== text) await replaceFile(path, Buffer.from(changed), ONLY_FOR_THE_USER)
       }),
-  }
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return parseForeignJson(text)
-  } catch {
-    return undefined
   }
 }

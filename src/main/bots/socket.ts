@@ -1,6 +1,6 @@
 /** One WebSocket connection to a platform or relay, from its opening to its end. Whoever needs another one opens it anew. */
 import { WebSocket } from 'ws'
-import { parseForeignJson } from '../foreign-json.ts'
+import { readForeignJson } from '../foreign-json.ts'
 import { withSystemCertificates } from '../http/certificates.ts'
 import { tellOfScript } from '../http/find-proxy.ts'
 import { systemAgentFor } from '../http/system-agent.ts'
@@ -56,7 +56,7 @@ function openOnce(
     socket.on('error', reject)
     socket.on('open', () => resolve(open))
     socket.on('message', (data) => {
-      const message = parse(String(data))
+      const message = readForeignJson(String(data))
       if (typeof message !== 'object' || !message) return
       try {
         onMessage(message, open)
@@ -73,12 +73,4 @@ function openOnce(
     signal.addEventListener('abort', end)
     if (signal.aborted) end()
   })
-}
-
-function parse(text: string): unknown {
-  try {
-    return parseForeignJson(text)
-  } catch {
-    return undefined
-  }
 }

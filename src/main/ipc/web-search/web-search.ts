@@ -1,6 +1,6 @@
 import { errorMessage } from '#shared/error-message.ts'
 import type { SearchRefusal, WebSearchHit } from '#shared/services/web-search.ts'
-import { parseForeignJson } from '../../foreign-json.ts'
+import { readForeignJson } from '../../foreign-json.ts'
 import type { Host } from '../../host.ts'
 import { hideSecrets } from '../../http/log-text.ts'
 import {
@@ -126,13 +126,7 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
 }
 
 /** Nothing of a web page, such as one that wants to see a person. */
-function parseAnswer(text: string): Answer {
-  try {
-    return Object(parseForeignJson(text))
-  } catch {
-    return {}
-  }
-}
+const parseAnswer = (text: string): Answer => Object(readForeignJson(text))
 
 async function openResults(engine: BrowserEngine, query: string, desktop: Host['desktop']): Promise<Found> {
   const url = addressOf(engine) + engine.path + encodeURIComponent(query)
