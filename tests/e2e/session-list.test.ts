@@ -1,6 +1,5 @@
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { isDeepStrictEqual } from 'node:util'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from '../support/application.ts'
@@ -146,17 +145,14 @@ test('a conversation opens at its end, and where the words stand by which it was
   await expect.poll(() => isSeen('lantern')).toBe(true)
   expect(await page.getByText('Depth 200').count()).toBe(0)
   const later = page.getByRole('button', { name: 'Load later messages' })
-  await page.getByRole('region', { name: 'messages' }).press('End')
-  await later.hover()
+  const messages = page.getByRole('region', { name: 'messages' })
+  await messages.press('End')
+  // It takes its time to the end, and whoever points at something on the way would stop it there.
+  const isAtEnd = () =>
+    messages.evaluate((area) => area.scrollHeight - area.scrollTop - area.clientHeight < 1)
+  await expect.poll(isAtEnd).toBe(true)
   const findLast = () => page.getByText('Depth 39', { exact: true }).boundingBox()
-  let last = await findLast()
-  // The list is still on its way to its end.
-  const isAtRest = async () => {
-    const before = last
-    last = await findLast()
-    return isDeepStrictEqual(before, last)
-  }
-  await expect.poll(isAtRest, { interval: 100 }).toBe(true)
+  const last = await findLast()
   await later.click()
   await page.getByText('Depth 115').waitFor()
   expect(await findLast()).toEqual(last)

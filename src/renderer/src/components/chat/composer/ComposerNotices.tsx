@@ -95,6 +95,8 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
 
 /** After a start the providers and their keys are a moment on their way. */
 const KEYS_ARRIVE_MS = 400
+/** What the last conversation was sure of stands in the next one from its first moment: coming later, it would push the messages up. */
+let wasSure = false
 
 function useLack(): Lack | 'off' | 'locked' | 'apiKeyGone' | undefined {
   const lack = useProviderStore((state) => {
@@ -102,7 +104,10 @@ function useLack(): Lack | 'off' | 'locked' | 'apiKeyGone' | undefined {
     return chosen && !chosen.enabled ? 'off' : findLack(chosen ?? null)
   })
   const isLacking = lack !== undefined
-  const [isSure, setSure] = useState(false)
+  const [isSure, setSure] = useState(wasSure)
+  useEffect(() => {
+    wasSure = isSure
+  }, [isSure])
   useEffect(() => {
     if (!isLacking) return
     const timer = setTimeout(() => setSure(true), KEYS_ARRIVE_MS)
