@@ -17,7 +17,7 @@ export function keepMemoryFree(): void {
   let rounds = 0
   setInterval(() => {
     if (rss() > USUAL_BYTES) trim()
-    if (++rounds % COLLECT_EVERY === 0 && rss() > USUAL_BYTES) collect()
+    if (++rounds % COLLECT_EVERY === 0 && rss() > USUAL_BYTES) collect('last-resort')
   }, TRIM_EVERY_MS).unref()
 
   let kept = 0
@@ -30,10 +30,13 @@ export function keepMemoryFree(): void {
   }, LOOK_EVERY_MS).unref()
 }
 
-/** V8 does it when something needs the room, and an idle host needs none. */
-function collect(): void {
+/**
+ * V8 does it when something needs the room, and an idle host needs none. As its last resort it also gives back what it
+ * keeps of ended threads, which takes three times as long.
+ */
+function collect(flavor: 'regular' | 'last-resort' = 'regular'): void {
   process.getBuiltinModule('node:v8').setFlagsFromString('--expose-gc')
-  process.getBuiltinModule('node:vm').runInNewContext('gc')()
+  process.getBuiltinModule('node:vm').runInNewContext('gc')({ type: 'major', execution: 'sync', flavor })
   trim()
 }
 
