@@ -34,18 +34,28 @@ interface ConnectionFormProps {
 }
 
 /** What was typed stays for the next opening, until it is saved or another connection is edited. */
-export function ConnectionForm({ editing, group, onClose }: ConnectionFormProps) {
-  const { t } = useTranslation('ssh')
+export function ConnectionForm(props: ConnectionFormProps) {
+  const { editing } = props
   const [shown, setShown] = useState(editing)
-  const [draft, setDraft] = useState(() => draftOf(null, null))
+  if (editing && editing !== shown) setShown(editing)
+  // What is still under way for one, such as a key on its way to the server, changes nothing in the form of the next.
+  return <Form key={shown?.item?.id} shown={shown} {...props} />
+}
+
+interface FormProps extends ConnectionFormProps {
+  /** What is being edited, also while the dialog fades out. */
+  shown: ConnectionFormProps['editing']
+}
+
+function Form({ shown, editing, group, onClose }: FormProps) {
+  const { t } = useTranslation('ssh')
+  const [opening, setOpening] = useState(shown)
+  const [draft, setDraft] = useState(() => draftOf(shown?.item ?? null, group))
   const [isTyped, setTyped] = useState(false)
   const [isSaving, setSaving] = useState(false)
-  if (editing && editing !== shown) {
-    setShown(editing)
-    if (!isTyped || editing.item?.id !== shown?.item?.id) {
-      setDraft(draftOf(editing.item, group))
-      setTyped(false)
-    }
+  if (shown !== opening) {
+    setOpening(shown)
+    if (!isTyped) setDraft(draftOf(shown?.item ?? null, group))
   }
   const connection = shown?.item ?? null
   const fields = fieldsOf(draft)
@@ -86,7 +96,7 @@ export function ConnectionForm({ editing, group, onClose }: ConnectionFormProps)
         connection={connection}
         draft={draft}
         onChange={(edit) => {
-          setDraft({ ...draft, ...edit })
+          setDraft((current) => ({ ...current, ...edit }))
           setTyped(true)
         }}
       />

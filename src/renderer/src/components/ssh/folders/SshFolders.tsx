@@ -1,5 +1,5 @@
 import { Folder, Monitor, Pencil, Plus, Server, Settings2 } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SshConnection } from '#shared/services/ssh.ts'
 import { addressOf } from '#shared/ssh-address.ts'
@@ -138,10 +138,14 @@ function Machine({ connection, chosen, onChoose }: MachineProps) {
 function useChoice(sshConnectionId: string, onChoose: (folder: WorkingFolder) => void) {
   const [isBusy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
+  const leave = useRef<AbortController>(undefined)
+  // A server may answer late, and another conversation may be on screen by then.
+  useEffect(() => () => leave.current?.abort(), [])
   const choose = async (typed: string) => {
     setBusy(true)
     setProblem(undefined)
-    const answer = await chooseFolder(sshConnectionId, typed).catch(asFailed)
+    leave.current = new AbortController()
+    const answer = await chooseFolder(sshConnectionId, typed, leave.current.signal).catch(asFailed)
     setBusy(false)
     if (answer.error !== undefined) setProblem(folderFailure(answer))
     else if (answer.path) onChoose({ path: answer.path, sshConnectionId })

@@ -11,16 +11,17 @@ export const USUAL_FOLDER = '~/workspace'
 export async function chooseFolder(
   connectionId: string,
   typed: string,
+  signal: AbortSignal,
 ): Promise<OrFailed<{ path: string | undefined }>> {
   const files = sessionFiles({ sshConnectionId: connectionId })
   forgetRefusedKeys()
-  const found = await files('realPath', { path: typed })
+  const found = await files('realPath', { path: typed }, signal)
   if (found.error !== undefined) {
     const isTrusted = found.code === 'HOST_KEY_CHANGED' && (await isKeyTrusted(connectionId))
-    return isTrusted ? chooseFolder(connectionId, typed) : found
+    return isTrusted ? chooseFolder(connectionId, typed, signal) : found
   }
   const { path } = found
-  const listed = await files('listDir', { path, most: 1 })
+  const listed = await files('listDir', { path, most: 1 }, signal)
   if (listed.error === undefined) return { path }
   if (listed.code !== 'ENOENT') return listed
   const t = texts.getFixedT(null, 'ssh', 'folders')
@@ -32,6 +33,6 @@ export async function chooseFolder(
       confirmLabel: t('create'),
     }))
   if (!isWanted) return { path: undefined }
-  const made = await files('makeDir', { path })
+  const made = await files('makeDir', { path }, signal)
   return made.error === undefined ? { path } : made
 }
