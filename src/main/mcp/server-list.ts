@@ -54,7 +54,11 @@ export function openServerList(host: Pick<Host, 'whenStopping'>) {
   const file: JsonFile<unknown[]> = {
     async read() {
       const servers = await stored.read()
-      if (!servers.length) await stored.change(orDefault)
+      // Where it cannot be kept, as on a full disk, it is there all the same.
+      if (!servers.length)
+        await stored
+          .change(orDefault)
+          .catch((error) => console.error('[MCP] The first servers were not saved:', error))
       return orDefault(servers)
     },
     change: (edit) => stored.change((servers) => edit(orDefault(servers))),
