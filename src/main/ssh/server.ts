@@ -99,7 +99,7 @@ export class Server {
       } catch (error) {
         if (error instanceof ConnectionFailure) throw error
         const isFull = error instanceof Error && 'reason' in error
-        if (isFull && this.#running <= 1 && performance.now() > patientUntil) throw error
+        if (isFull && this.#running <= 1 && performance.now() > patientUntil) throw tooFewSessions(error)
         // Some servers refuse a command now and then, when it begins as another one ends, and others each.
         if (!isFull && ++refusals === MOST_REFUSALS) {
           this.#withoutCommands = line
@@ -217,6 +217,13 @@ export class Server {
 function noCommands(cause?: unknown): Error {
   const reason = 'The server runs no commands for this user, and this needs one.'
   return Object.assign(new Error(reason, { cause }), { words: { reason: 'noCommands' } })
+}
+
+/** It counts the one that serves files, too. */
+function tooFewSessions(cause: Error): Error {
+  const reason =
+    'The server allows too few sessions at the same time. "MaxSessions" in its SSH settings must be 2 or more.'
+  return Object.assign(new Error(reason, { cause }), { words: { reason: 'tooFewSessions' } })
 }
 
 type Done<Value> = (error: Error | undefined, value: Value) => void

@@ -185,6 +185,7 @@ export type SshFailureReason =
   | 'closed'
   | 'terminalClosed'
   | 'noCommands'
+  | 'tooFewSessions'
 
 export interface SshSessionInfo {
   sessionId: string

@@ -46,4 +46,6 @@ export const explained: Record<SshFailureReason, string> = {
   closed: '{{host}} has closed the connection.',
   terminalClosed: 'The server has closed the terminal.',
   noCommands: 'The server runs no commands for this user, and this needs one.',
+  tooFewSessions:
+    'The server allows too few sessions at the same time. "MaxSessions" in its SSH settings must be 2 or more.',
 }
