@@ -22,6 +22,15 @@ if (Number.parseInt(process.versions.node, 10) < 20) {
   process.exit(1)
 }
 
+// The tool that builds the window takes them for parts of an address.
+const unfit = root.match(/[#?]/)
+if (unfit) {
+  console.error(
+    `Zenthari cannot be built in a folder with "${unfit}" in its path. Move it to another one: ${root}`,
+  )
+  process.exit(1)
+}
+
 const lock = read(join(root, 'package-lock.json'))
 const wanted = lock + read(join(root, 'scripts/prepare.ts'))
 const needsPage = ['start', 'test', 'build-win'].includes(purpose)
