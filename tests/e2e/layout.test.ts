@@ -99,3 +99,21 @@ test('the window opens with all that stands beside its conversation', async () =
   await page.getByRole('textbox').first().waitFor()
   expect(await page.evaluate(() => window.name)).toBe('whole')
 })
+
+test('another conversation stands in its place from its first moment on', async () => {
+  const panel = page.getByRole('complementary')
+  await page.evaluate(() => {
+    const widths = new Set<number | undefined>()
+    requestAnimationFrame(function note() {
+      widths.add(document.querySelector('main')?.offsetWidth)
+      window.name = [...widths].join()
+      requestAnimationFrame(note)
+    })
+  })
+  // In another mode, which has no panel.
+  await list().last().getByRole('button').click()
+  await panel.waitFor({ state: 'detached' })
+  await list().first().getByRole('button').click()
+  await panel.waitFor()
+  expect((await page.evaluate(() => window.name)).split(',')).toHaveLength(2)
+})

@@ -13,6 +13,7 @@ import { PageBoundary } from '../errors/PageBoundary.tsx'
 import { WorkingFolderDialog } from '../folder-dialog/WorkingFolderDialog.tsx'
 import { chooseFolder } from '../folder-dialog/working-folder.ts'
 import { PanelTransition } from '../motion/presets.tsx'
+import { useComesWith } from '../motion/use-comes-with.ts'
 import { PanelFocus } from './PanelFocus.tsx'
 import { useRoom } from './room.ts'
 import { TopBar } from './TopBar.tsx'
@@ -73,11 +74,15 @@ function Conversation({ sessionId }: { sessionId: string }) {
 
 function SidePanels() {
   const open = useUIStore(useShallow((ui) => sidePanels.filter(({ isOpen }) => isOpen(ui))))
+  const comesAtOnce = useComesWith(
+    useChatStore((state) => state.activeSessionId),
+    open,
+  )
   const over = useRoom(useShallow((room) => room.over))
   // What an answer opens by itself must not push the text aside that is being read.
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
   return (
-    <AnimatePresence initial={false}>
+    <AnimatePresence initial={false} custom={comesAtOnce}>
       {open.map(({ id, component: Panel }) => (
         <PanelTransition
           key={id}

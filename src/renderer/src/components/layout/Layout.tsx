@@ -4,6 +4,7 @@ import { findOpenPage, type pages } from '../../features/pages.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { PageTransition, PanelTransition } from '../motion/presets.tsx'
+import { useComesWith } from '../motion/use-comes-with.ts'
 import { SessionListPanel } from '../session-list/SessionListPanel.tsx'
 import { NavRail } from './NavRail.tsx'
 import { useRoom } from './room.ts'
@@ -12,11 +13,12 @@ import { TitleBar } from './TitleBar.tsx'
 export function Layout() {
   const isListOpen = useUIStore((state) => state.leftSidebarOpen)
   const liesOver = useRoom(({ over }) => over.list)
+  const comesAtOnce = useComesWith(useUIStore(findOpenPage), isListOpen)
   return (
     <div className="window" data-list-over={liesOver || undefined}>
       <TitleBar />
       <NavRail />
-      <AnimatePresence initial={false}>
+      <AnimatePresence initial={false} custom={comesAtOnce}>
         {isListOpen && (
           <PanelTransition key="list" side="left" className="window-list">
             <SessionListPanel />

@@ -2,6 +2,7 @@
  * How things come and go. Each preset is one animated box that passes everything else on to it; inside an
  * `AnimatePresence` it stays on screen until it has left.
  */
+import { usePresenceData } from 'motion/react'
 import * as motion from 'motion/react-m'
 import type { ComponentProps, ReactNode } from 'react'
 
@@ -100,15 +101,19 @@ export interface PanelTransitionProps extends PresetProps {
   disabled?: boolean
 }
 
-/** The content keeps its own width and with it its lines, while the room for it grows and shrinks. */
+/**
+ * The content keeps its own width and with it its lines, while the room for it grows and shrinks. `useComesWith` tells the
+ * `AnimatePresence` around it when all panels come and go at once.
+ */
 export function PanelTransition({
   side = 'right',
-  disabled = false,
+  disabled: isDisabled = false,
   delay = 0,
   style,
   children,
   ...rest
 }: PanelTransitionProps) {
+  const disabled = usePresenceData() === true || isDisabled
   const away = { width: 0, opacity: 0, x: side === 'right' ? 20 : -20 }
   const moving = { type: 'spring', stiffness: 350, damping: 30, delay } as const
   return (
