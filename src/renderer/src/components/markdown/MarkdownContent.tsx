@@ -5,7 +5,7 @@ import { Button } from '../ui/Button.tsx'
 import { KeptSelection } from '../ui/KeptSelection.tsx'
 import { FencedCode } from './FencedCode.tsx'
 import { Footnotes, numberNotes } from './Footnotes.tsx'
-import { finishMarkup } from './finish-markup.ts'
+import { finishCode, finishMarkup } from './finish-markup.ts'
 import { MarkdownBlock } from './MarkdownBlock.tsx'
 import './markdown.css'
 import { formatNumber } from '../../locales/combine.ts'
@@ -74,8 +74,9 @@ function finishEnd(answer: SplitAnswer): SplitAnswer {
   const { parts } = answer
   const last = parts.at(-1)
   const block = last?.at(-1)
-  if (!last || !block || block.kind === 'code') return answer
-  const finished = { ...block, text: finishMarkup(block.text) }
+  if (!last || !block || (block.kind === 'code' && !block.isOpen)) return answer
+  const finish = block.kind === 'code' ? finishCode : finishMarkup
+  const finished = { ...block, text: finish(block.text) }
   return { ...answer, parts: [...parts.slice(0, -1), [...last.slice(0, -1), finished]] }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { finishMarkup } from './finish-markup.ts'
+import { finishCode, finishMarkup } from './finish-markup.ts'
 
 test.each([
   ['bold that has begun', 'a **b', 'a **b**'],
@@ -23,6 +23,8 @@ test.each([
   ['the bullet below a text', 'These:\n- ', 'These:\n'],
   ['the first bold in an entry', '- a\n- **', '- a\n'],
   ['the beginning of a fence', 'a\n``', 'a\n'],
+  ['a fence with its language', 'a\n```ty', 'a\n'],
+  ['the beginning of a formula', 'a\n$$', 'a\n'],
   ['the head of a table', '| a | b', '| a | b\n|-|-|'],
   ['the whole head', '| a | b |\n', '| a | b |\n|-|-|'],
   ['the line below it', '| a | b |\n|--', '| a | b |\n|-|-|'],
@@ -30,3 +32,9 @@ test.each([
   ['a row of dashes', '| a |\n|---|\n| - | ', '| a |\n|---|\n| - | '],
   ['lines above', '**a\nb', '**a\nb'],
 ])('%s', (_name, text, expected) => expect(finishMarkup(text)).toBe(expected))
+
+test.each([
+  ['half of its fence', 'a = `b`\n``', 'a = `b`'],
+  ['half of the end of a formula', 'x^2\n$', 'x^2'],
+  ['a line that goes on', 'a\n`b', 'a\n`b'],
+])('code with %s', (_name, code, expected) => expect(finishCode(code)).toBe(expected))

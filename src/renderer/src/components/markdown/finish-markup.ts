@@ -9,9 +9,11 @@ export function finishMarkup(text: string): string {
   const start = text.lastIndexOf('\n') + 1
   if (text.length - start > LONGEST_LINE) return text
   const before = text.slice(0, start)
-  const line = finishLine(text.slice(start))
+  // Of a fence, the code below it tells what it is.
+  const isFence = /^ *(?:`{3,}[^`]*|~{3,}.*)$/.test(text.slice(start))
+  const line = isFence ? '' : finishLine(text.slice(start))
   // It may still become an entry of a list, code or a heading; "-" would make a heading of the text above.
-  const isOpen = /^ *(?:[-+*=_~`>|]{1,2}|#{1,6}|\d{1,3}[.)]?) *$/.test(line)
+  const isOpen = /^ *(?:[-+*=_~`>|$]{1,2}|#{1,6}|\d{1,3}[.)]?) *$/.test(line)
   return before + finishTable(before, isOpen ? '' : line)
 }
 
@@ -62,3 +64,6 @@ function ruleBelow(head: string): string {
     .split(/(?<!\\)\|/)
   return `|${'-|'.repeat(cells.length)}`
 }
+
+/** Code without the mark that is about to end it: alone in its line, it would show as one more for a moment. */
+export const finishCode = (code: string): string => code.replace(/(?:^|\n) *[`~$\\]+$/, '')
