@@ -3,7 +3,11 @@ import './diagram.css'
 import { diagramStyle } from './theme.ts'
 import type { Diagram } from './use-diagram.ts'
 
-export function DiagramView({ svg, error }: Diagram) {
+interface DiagramViewProps extends Diagram {
+  code: string
+}
+
+export function DiagramView({ code, svg, error }: DiagramViewProps) {
   const { t } = useTranslation('chat')
   if (error) {
     return (
@@ -13,7 +17,15 @@ export function DiagramView({ svg, error }: Diagram) {
       </div>
     )
   }
-  if (!svg) return <p className="diagram-note">{t('answer.diagram.rendering')}</p>
+  if (!svg) {
+    // Until it is drawn its place is as high as its text, which has stood there while it was written.
+    const style: Record<string, string> = { '--lines': String(code.split('\n').length) }
+    return (
+      <p className="diagram-note" style={style}>
+        {t('answer.diagram.rendering')}
+      </p>
+    )
+  }
   const [, width = 0] = /viewBox="\S+ \S+ ([\d.]+)/.exec(svg) ?? []
   const style: Record<string, string> = { ...diagramStyle, '--drawn-width': `${width}px` }
   // biome-ignore lint/security/noDangerouslySetInnerHtml: useDiagram has cleaned it

@@ -32,7 +32,7 @@ export function MermaidBlock({ code }: { code: string }) {
         </>
       }
     >
-      {mode === 'preview' && <DiagramView {...diagram} />}
+      {mode === 'preview' && <DiagramView code={code} {...diagram} />}
       {(mode === 'code' || diagram.error) && <pre>{code}</pre>}
     </Plate>
   )

@@ -21,7 +21,7 @@ export function MermaidCodeBlock({ code }: { code: string }) {
         </>
       }
     >
-      <DiagramView {...diagram} />
+      <DiagramView code={code} {...diagram} />
     </Plate>
   )
 }

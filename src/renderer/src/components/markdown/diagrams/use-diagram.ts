@@ -10,15 +10,20 @@ export interface Diagram {
 
 const NOTHING: Diagram = { svg: '', error: '' }
 
+/** The last ones by their source. Drawn anew, they would push the text of a conversation each time that it comes back. */
+const drawings = new Map<string, Diagram>()
+const MOST_KEPT = 20
+
 export function useDiagram(code: string): Diagram {
   const { t } = useTranslation('chat')
   const tooLong = t('answer.diagram.tooLong')
-  const [diagram, setDiagram] = useState(NOTHING)
+  const source = code.trim()
+  const [diagram, setDiagram] = useState(() => drawings.get(source) ?? NOTHING)
 
   useEffect(() => {
-    const source = code.trim()
-    if (!source) {
-      setDiagram(NOTHING)
+    const known = source ? drawings.get(source) : NOTHING
+    if (known) {
+      setDiagram(known)
       return
     }
     let isGone = false
@@ -27,9 +32,11 @@ export function useDiagram(code: string): Diagram {
         // The cleaning comes with the first diagram.
         const { cleanDiagram } = await import('./clean-diagram.ts')
         if (isGone) return
-        setDiagram(
-          'svg' in drawn ? { svg: cleanDiagram(drawn.svg), error: '' } : { svg: '', error: drawn.error },
-        )
+        const diagram =
+          'svg' in drawn ? { svg: cleanDiagram(drawn.svg), error: '' } : { svg: '', error: drawn.error }
+        drawings.set(source, diagram)
+        for (const oldest of [...drawings.keys()].slice(0, -MOST_KEPT)) drawings.delete(oldest)
+        setDiagram(diagram)
       },
       onSilence: () => setDiagram({ svg: '', error: tooLong }),
     })
@@ -37,6 +44,6 @@ export function useDiagram(code: string): Diagram {
       isGone = true
       stop()
     }
-  }, [code, tooLong])
+  }, [source, tooLong])
   return diagram
 }
