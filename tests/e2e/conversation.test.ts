@@ -194,6 +194,28 @@ test('the space bar leads on to the end, and folding a step with it does not sto
   await toEnd.waitFor({ state: 'detached' })
 })
 
+test('a click that comes too late to stop an answer clears nothing', async () => {
+  const { page, model } = window
+  const asked = Promise.withResolvers<void>()
+  model.setScript([{ text: 'Half' }, { until: asked.promise }, { text: ' and whole' }])
+  await window.send('Be quick')
+  const stop = await page.getByRole('button', { name: 'Stop' }).boundingBox()
+  const next = page.evaluate(
+    ({ x, y }) =>
+      new Promise((resolve) => {
+        requestAnimationFrame(function look() {
+          const label = document.elementFromPoint(x + 9, y + 9)?.closest('button')?.ariaLabel
+          if (label?.startsWith('Stop')) requestAnimationFrame(look)
+          else resolve(label ?? 'nothing')
+        })
+      }),
+    stop ?? { x: 0, y: 0 },
+  )
+  asked.resolve()
+  expect(await next).toBe('nothing')
+  await page.getByRole('button', { name: 'Clear conversation' }).waitFor()
+})
+
 test('a conversation reads the same after a reload, and each answer bears the name of its model', async () => {
   const { app, page, model, folder } = window
   // It takes the host over from the window, which takes it back with the reload.

@@ -1,4 +1,5 @@
 import { SendHorizontal, Square, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { formatTokens } from '../../../base/api/usage.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
@@ -7,6 +8,7 @@ import { clearMessages } from '../../session-list/delete-session.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 import { ContextRing } from './ContextRing.tsx'
+import { focusComposer } from './composer-field.ts'
 import type { Draft } from './draft.ts'
 
 interface SendButtonsProps {
@@ -24,6 +26,8 @@ export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, on
   const { t: common } = useTranslation('common')
   // Apart, so that typing does not count a megabyte again.
   const tokens = useDebouncedTokens(draft.text) + useDebouncedTokens(draft.longTexts.join('\n\n'))
+  const [hasStreamed, setHasStreamed] = useState(isStreaming)
+  if (isStreaming && !hasStreamed) setHasStreamed(true)
   return (
     <>
       {sessionId && <ContextRing sessionId={sessionId} />}
@@ -32,7 +36,7 @@ export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, on
           {formatTokens(tokens)} {common('unit.tokens', { count: tokens })}
         </span>
       )}
-      {sessionId && !isStreaming && <ClearButton sessionId={sessionId} />}
+      {sessionId && !isStreaming && <ClearButton sessionId={sessionId} followsStop={hasStreamed} />}
       {onStop && (
         <IconButton
           variant="stop"
@@ -50,16 +54,27 @@ export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, on
   )
 }
 
-function ClearButton({ sessionId }: { sessionId: string }) {
+interface ClearButtonProps {
+  sessionId: string
+  /** It takes the place of the button that stops, and lets a click pass that was meant for that one. */
+  followsStop: boolean
+}
+
+function ClearButton({ sessionId, followsStop }: ClearButtonProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const isEmpty = useChatStore(({ sessions }) => !sessions.find(({ id }) => id === sessionId)?.messageCount)
   if (isEmpty) return null
   return (
     <IconButton
       className="composer-clear"
+      data-follows-stop={followsStop || undefined}
       icon={<Trash2 />}
       label={t('clearConversation')}
-      onClick={() => void clearMessages(sessionId)}
+      onClick={() => {
+        // The button goes with the messages, and would take the focus with it.
+        focusComposer()
+        void clearMessages(sessionId)
+      }}
     />
   )
 }
