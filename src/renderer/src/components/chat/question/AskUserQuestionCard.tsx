@@ -14,6 +14,7 @@ import { announce } from '../../ui/announce.ts'
 import { Button } from '../../ui/Button.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
+import { focusComposer } from '../composer/composer-field.ts'
 import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { outputAsString } from '../tool-output/output-content.ts'
@@ -72,7 +73,11 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
       questions={questions}
       isWaiting={isWaiting}
       isOver={error !== undefined || isWrittenInstead}
-      onSubmit={(answers) => answerQuestions(toolUseId, collectAnswers(questions, answers))}
+      onSubmit={(answers) => {
+        // The button goes, and would take the focus with it.
+        focusComposer()
+        answerQuestions(toolUseId, collectAnswers(questions, answers))
+      }}
     />
   ) : null
 }
