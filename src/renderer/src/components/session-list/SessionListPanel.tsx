@@ -23,6 +23,8 @@ const FILTERED_FROM = 4
 export function SessionListPanel() {
   const { t } = useTranslation('layout')
   const sessions = useChatStore(selectSessionList)
+  // Until then "none yet" might be a lie.
+  const isLoaded = useChatStore((state) => state._loaded)
   const [typed, setFilter] = useState('')
   const hasFilter = sessions.length >= FILTERED_FROM
   // The field follows the keys at once, and the list as soon as it can.
@@ -38,6 +40,7 @@ export function SessionListPanel() {
     () => (found ? sessions.filter(({ id }) => found.has(id)) : sessions),
     [found, sessions],
   )
+  const emptyText = sessions.length ? t('sidebar.noMatches') : isLoaded ? t('sidebar.noConversations') : ''
   const note =
     state === 'searching'
       ? t('sidebar.searchingMessages')
@@ -87,18 +90,13 @@ export function SessionListPanel() {
           }}
         />
       )}
-      <SessionRows
-        sessions={listed}
-        found={found}
-        filter={filter}
-        emptyText={note ?? (sessions.length ? t('sidebar.noMatches') : t('sidebar.noConversations'))}
-      />
+      <SessionRows sessions={listed} found={found} filter={filter} emptyText={note ?? emptyText} />
       {note && listed.length ? (
         <footer role="status" className="truncate">
           {note}
         </footer>
       ) : (
-        <ListTotals />
+        isLoaded && <ListTotals />
       )}
     </nav>
   )

@@ -12,9 +12,12 @@ export function MemoryPanel() {
   const { t, i18n } = useTranslation('settings', { keyPrefix: 'memory' })
   const { path, isMissing, savedAt, text, setText, isEdited, doing, reload, save, reset } = useMemoryFile()
   const canSave = doing !== 'loading' && (isEdited || isMissing)
+  const heading = <PanelHeading title={t('title')}>{t('subtitle')}</PanelHeading>
+  // Until it is known whether there is a file, and where, nothing can be said of it.
+  if (doing === 'loading' && path === undefined) return heading
   return (
     <>
-      <PanelHeading title={t('title')}>{t('subtitle')}</PanelHeading>
+      {heading}
       <div className="flex items-center gap-3">
         <div className="min-w-0 flex-1">
           <div className="text-xs text-ink-faint">{t('pathLabel')}</div>

@@ -44,7 +44,9 @@ const explain = (error: unknown) => fileFailure(readFailed(errorMessage(error)))
 export function useMemoryFile() {
   const editor = useEditor()
   const [savedAt, setSavedAt] = useState<Date>()
-  const [doing, setDoing] = useState<'loading' | 'saving'>()
+  const [doing, setDoing] = useState<'loading' | 'saving' | undefined>(() =>
+    isMemoryEdited() ? undefined : 'loading',
+  )
 
   const load = useCallback(async () => {
     setDoing('loading')
