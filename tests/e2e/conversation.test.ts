@@ -302,6 +302,27 @@ test('the last message can be worded differently by keyboard alone', async () =>
   await composerOf(page).and(page.locator(':focus')).waitFor()
 })
 
+test('the new words of a message stay with their writer for as long as no model can be asked', async () => {
+  const { page, model } = window
+  const giveKey = async (key: string) => {
+    await page.keyboard.press('Control+,')
+    await page.getByRole('button', { name: 'AI Providers' }).click()
+    await page.getByLabel('API Key').fill(key)
+    await page.getByRole('button', { name: 'Conversations', exact: true }).click()
+  }
+  await giveKey('')
+  await messages().getByRole('button', { name: 'Edit' }).focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' At last.')
+  await page.keyboard.press('Enter')
+  await page.getByText('Authentication required').waitFor()
+  await giveKey('key')
+  model.setScript([{ text: 'Here.' }])
+  await messages().getByRole('button', { name: 'Save & Resend' }).click()
+  await lastAnswer().getByText('Here.').waitFor()
+  await messages().getByText('Please. Now. At last.').waitFor()
+})
+
 test('the entries of a numbered list stand as close in a conversation as those of any other', async () => {
   const { model } = window
   model.setScript([{ text: '1. One\n2. Two\n\nor\n\n- Three\n- Four' }])

@@ -24,21 +24,22 @@ export async function retryLastMessage(): Promise<void> {
 
 /**
  * Replaces a message of the user, the last one unless another is named, and all that follows it. A refusal leaves
- * everything as it is.
+ * everything as it is, and answers false.
  */
-export async function editAndResend(text: string, messageId?: string): Promise<void> {
+export async function editAndResend(text: string, messageId?: string): Promise<boolean> {
   const { activeSessionId, getSessionMessages } = useChatStore.getState()
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
-  if (!turn) return
+  if (!turn) return false
   const index = getSessionMessages(activeSessionId).findLastIndex(
     (message) => isRealUserMessage(message) && message.id === (messageId ?? message.id),
   )
-  if (index < 0) return
+  if (index < 0) return false
   abortSession(activeSessionId)
   const replaced = getSessionMessages(activeSessionId).slice(index)
   const [asked] = replaced
-  if (!asked) return
+  if (!asked) return false
   noteUser(activeSessionId)
   useChatStore.getState().markReplaced(activeSessionId, removalOf(replaced).keys())
   beginTurn(turn, wordDifferently(asked, text), new Map())
+  return true
 }

@@ -62,7 +62,8 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
     setEdited(undefined)
     // The message is another one from now on. Left alone, the focus would go to the one before, and the reader with it.
     focusComposer()
-    void editAndResend(next, id)
+    // What could not be sent is the user's again.
+    if (!(await editAndResend(next, id))) setEdited(edited)
   }
   return (
     <MessageFrame
