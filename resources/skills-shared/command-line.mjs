@@ -14,6 +14,10 @@ export class Refusal extends Error {}
 export async function run(usage, { names = [], options = {} }, work) {
   // What stands below the call in the script is there only afterwards.
   await undefined
+  // Whoever reads the beginning alone, as `head` does, has what they want; the work goes on. Windows calls it EOF.
+  process.stdout.on('error', (error) => {
+    if (error.code !== 'EPIPE' && error.code !== 'EOF') throw error
+  })
   try {
     const { values, positionals } = parse(usage, options)
     if (values.help) return console.log(usage)

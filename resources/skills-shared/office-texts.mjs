@@ -4,7 +4,7 @@ import { find, findAll, findDeep, get, isNamed, textOf, writeXml } from './xml.m
 const PARTS = {
   docx: /^word\/(?:document|header\d*|footer\d*|footnotes|endnotes|comments)\.xml$/,
   pptx: /^ppt\/(?:slides|notesSlides)\/[^/]+\.xml$|^ppt\/diagrams\/data\d*\.xml$/,
-  xlsx: /^xl\/(?:sharedStrings|worksheets\/[^/]+)\.xml$/,
+  xlsx: /^xl\/(?:sharedStrings|(?:worksheets|drawings)\/[^/]+)\.xml$/,
 }
 
 export function listTexts(office, kind) {
@@ -13,8 +13,10 @@ export function listTexts(office, kind) {
     // Some programs write texts into the cells themselves; the sheets of others are large and hold none.
     if (part.includes('worksheets') && !office.read(part).includes('inlineStr')) return []
     const root = office.tree(part)
-    const paragraphs =
-      kind === 'xlsx' ? [...findAll(root, 'si'), ...findDeep(root, 'is')] : [...findDeep(root, 'p')]
+    const isOfCells = kind === 'xlsx' && !part.includes('drawings')
+    const paragraphs = isOfCells
+      ? [...findAll(root, 'si'), ...findDeep(root, 'is')]
+      : [...findDeep(root, 'p')]
     const free = new Set([...findDeep(root, 'tc')].filter(isFree).map((cell) => [...findDeep(cell, 'p')][0]))
     const controls = findControls(root)
     return paragraphs.flatMap((paragraph, index) => {
@@ -94,7 +96,9 @@ function listNumbering(office) {
   return levels.flatMap((level, index) => {
     const mark = find(level, 'lvlText')
     const text = get(mark, 'val') ?? ''
-    if (!/\p{L}/u.test(text.replace(/%\d/g, ''))) return []
+    // The round bullets of many documents are the letter "o", and signs of other fonts are letters, too.
+    const isBullet = text.length === 1 && get(find(level, 'numFmt'), 'val') === 'bullet'
+    if (isBullet || !/\p{L}/u.test(text.replace(/%\d/g, ''))) return []
     const write = (value) => {
       mark.attributes['w:val'] = value
       const format = find(level, 'numFmt')

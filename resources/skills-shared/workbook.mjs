@@ -7,8 +7,8 @@ import { openOffice } from './office-file.mjs'
 import { find, findAll, findDeep, get, isNamed, parseXml, textOf } from './xml.mjs'
 
 /**
- * Sheets with `name`, `isHidden` and `rows()`, which gives `{ row, cells }`: cells by their column, each with its `value`
- * and, in a workbook, its `formula` and the `number` behind a date.
+ * Sheets with `name`, `isHidden`, `rows()` and `others()`. The rows are `{ row, cells }`: cells by their column, each with its
+ * `value` and, in a workbook, its `formula` and the `number` behind a date. The others are lines on what stands beside cells.
  */
 export async function openTable(path) {
   const kind = extname(path).toLowerCase()
@@ -17,7 +17,8 @@ export async function openTable(path) {
     const separator = kind === '.tsv' ? '\t' : guessSeparator(text)
     const rows = parseCsv(text, separator)
     const readNumber = createNumberReader(rows, separator)
-    return [{ name: basename(path, extname(path)), isHidden: false, rows: () => fromTexts(rows, readNumber) }]
+    const name = basename(path, extname(path))
+    return [{ name, isHidden: false, rows: () => fromTexts(rows, readNumber), others: () => [] }]
   }
   if (!['.xlsx', '.xlsm', '.xltx'].includes(kind)) {
     throw new Refusal(`${path} is no .xlsx or .csv file. Ask the user to save it as one of these.`)
@@ -49,6 +50,7 @@ export function openSheets(office) {
       isHidden: (get(sheet, 'state') ?? 'visible') !== 'visible',
       part: part.target,
       rows: () => readRows(office.read(part.target).toString('utf8'), { strings, isDate, starts1904 }),
+      others: () => listOthers(office, part.target),
     }
   })
 }
@@ -133,7 +135,7 @@ export function writeValue(value) {
 
 /** Each sheet as CSV below its name, with what stands beside its cells; rows that are empty leave one empty line. */
 export function writeSheets(office) {
-  const texts = openSheets(office).map(({ name, isHidden, part, rows }) => {
+  const texts = openSheets(office).map(({ name, isHidden, rows, others }) => {
     const lines = [`## ${name}${isHidden ? ' (hidden)' : ''}`]
     let next = 0
     for (const { row, cells } of rows()) {
@@ -146,13 +148,19 @@ export function writeSheets(office) {
       lines.push(writeCsv([Array.from(texts)]).trimEnd())
       next = row + 1
     }
-    const others = office.relations(part).flatMap(({ type, target }) => {
-      if (type === 'comments') return [...findDeep(office.tree(target), 'comment')].map(writeComment)
-      return type === 'drawing' ? office.tree(target).children.map(nameDrawing) : []
-    })
-    return [...lines, ...(others.length ? ['', ...others] : [])].join('\n')
+    const beside = others()
+    return [...lines, ...(beside.length ? ['', ...beside] : [])].join('\n')
   })
   return texts.join('\n\n')
+}
+
+/** Comments, pictures, charts and text boxes. */
+function listOthers(office, sheet) {
+  return office.relations(sheet).flatMap(({ type, target }) => {
+    if (!office.has(target)) return []
+    if (type === 'comments') return [...findDeep(office.tree(target), 'comment')].map(writeComment)
+    return type === 'drawing' ? office.tree(target).children.map(nameDrawing) : []
+  })
 }
 
 function textIn(element) {

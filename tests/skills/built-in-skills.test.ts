@@ -121,13 +121,14 @@ function outlookMail(fields: Record<string, string | Buffer>, alphabet = 1252): 
   return Buffer.from(CFB.write(store, { type: 'buffer' }) as Uint8Array)
 }
 
-/** As Word writes what this application never does: a line in two parts, and a field that says what to type there. */
+/** As Word writes what this application never does: a line in two parts, a field that says what to type there, a round bullet. */
 function wordForm(): Buffer {
   const space = 'http://schemas.openxmlformats.org'
   const parts = {
     '[Content_Types].xml': `<Types xmlns="${space}/package/2006/content-types"><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`,
     '_rels/.rels': `<Relationships xmlns="${space}/package/2006/relationships"><Relationship Id="a" Type="${space}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
     'word/document.xml': `<w:document xmlns:w="${space}/wordprocessingml/2006/main"><w:body><w:p><w:r><w:t>Left</w:t><w:ptab/><w:t>Right</w:t></w:r></w:p><w:p><w:sdt><w:sdtPr><w:showingPlcHdr/></w:sdtPr><w:sdtContent><w:r><w:rPr><w:rStyle w:val="PlaceholderText"/></w:rPr><w:t>Type here</w:t></w:r></w:sdtContent></w:sdt></w:p></w:body></w:document>`,
+    'word/numbering.xml': `<w:numbering xmlns:w="${space}/wordprocessingml/2006/main"><w:lvl><w:numFmt w:val="bullet"/><w:lvlText w:val="o"/></w:lvl><w:lvl><w:numFmt w:val="decimal"/><w:lvlText w:val="Clause %1"/></w:lvl></w:numbering>`,
   }
   const archive = CFB.utils.cfb_new()
   for (const [name, text] of Object.entries(parts)) CFB.utils.cfb_add(archive, `/${name}`, Buffer.from(text))
@@ -500,15 +501,37 @@ const CASES: Case[] = [
       'a.docx': wordForm(),
       'new.json': '{ "document 1": ["Links", "Rechts"], "document 2": "Anna" }',
     },
-    commands: [['word-documents/shared/texts.mjs', 'apply', 'a.docx', 'new.json', '--out', 'b.docx']],
+    commands: [
+      ['word-documents/shared/texts.mjs', 'list', 'a.docx', '--out', 'texts.json'],
+      ['word-documents/shared/texts.mjs', 'apply', 'a.docx', 'new.json', '--out', 'b.docx'],
+    ],
     look: async () => {
       const part = CFB.find(CFB.read(await bytes('b.docx'), { type: 'buffer' }), '/word/document.xml')
-      return Buffer.from(part?.content ?? [])
-        .toString()
-        .replace(/^.*<w:body>| xml:space="preserve"/gs, '')
+      const written = Buffer.from(part?.content ?? []).toString()
+      return [
+        JSON.parse(await text('texts.json')),
+        written.replace(/^.*<w:body>| xml:space="preserve"/gs, ''),
+      ]
     },
-    expected:
+    expected: [
+      { 'document 1': ['Left', 'Right'], 'document 2': 'Type here', 'numbering 2': 'Clause %1' },
       '<w:p><w:r><w:t>Links</w:t><w:ptab/><w:t>Rechts</w:t></w:r></w:p><w:p><w:sdt><w:sdtPr/><w:sdtContent><w:r><w:rPr/><w:t>Anna</w:t></w:r></w:sdtContent></w:sdt></w:p></w:body></w:document>',
+    ],
+  },
+  {
+    name: 'the text boxes of a workbook are read, and translated with its cells',
+    files: {
+      'a.xlsx': await makeWorkbook({
+        'xl/worksheets/_rels/sheet2.xml.rels':
+          '<Relationships><Relationship Id="a" Type="x/drawing" Target="../drawings/drawing1.xml"/></Relationships>',
+        'xl/drawings/drawing1.xml':
+          '<d:wsDr xmlns:d="d" xmlns:a="a"><d:oneCellAnchor><d:sp><d:nvSpPr><d:cNvPr id="2" name="Hint"/></d:nvSpPr><d:txBody><a:p><a:r><a:t>Without VAT</a:t></a:r></a:p></d:txBody></d:sp></d:oneCellAnchor></d:wsDr>',
+      }),
+      'de.json': '{ "drawings/drawing1 1": "Ohne MwSt." }',
+    },
+    commands: [['translate-documents/shared/texts.mjs', 'apply', 'a.xlsx', 'de.json', '--out', 'b.xlsx']],
+    look: () => use(['spreadsheets/read.mjs', 'b.xlsx', '--sheet', '2024']),
+    expected: expect.stringContaining('[Hint: Ohne MwSt.]'),
   },
   {
     name: 'formulas of a translated workbook look for the new words',
@@ -793,6 +816,13 @@ test('Chinese letters are letters on a machine without a font for them', async (
   }
   // Two boxes would be the same.
   expect(pictures[0]?.equals(pictures[1] ?? Buffer.of())).toBe(false)
+})
+
+test('a script works to its end for whoever reads only the beginning of what it prints', async () => {
+  await Promise.all(Array.from({ length: 100 }, (_, index) => writeFile(join(folder, `${index}.jpg`), '')))
+  const command = `"${process.execPath}" "${join(SKILLS, 'pictures/scripts/info.mjs')}" . | head -1`
+  const { stdout, stderr } = await promisify(execFile)('sh', ['-c', command], { cwd: folder })
+  expect([stdout, stderr]).toEqual([expect.stringMatching(/^\| File .*\n$/), ''])
 })
 
 test('where one file cannot be moved, each is what it was', async () => {

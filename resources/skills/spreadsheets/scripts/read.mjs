@@ -44,7 +44,9 @@ run(
       return console.log(`Written: ${out} (${rows.length} rows of "${chosen[0].name}")`)
     }
     for (const sheet of isOne ? chosen.slice(0, 1) : chosen) {
-      print(sheet, collect(sheet, { area, most: area ? 2000 : isOne ? MOST_ROWS : FIRST_ROWS, ...options }))
+      const most = area ? 2000 : isOne ? MOST_ROWS : FIRST_ROWS
+      print(sheet, collect(sheet, { area, most, ...options }))
+      if (!area) printOthers(sheet.others(), most)
     }
   },
 )
@@ -85,9 +87,15 @@ function show({ value, formula, isUnknown }, wantsFormulas) {
   return writeValue(value)
 }
 
+function printOthers(others, most) {
+  if (!others.length) return
+  const rest = others.length > most ? [`And ${others.length - most} more.`] : []
+  console.log(`Beside the cells:\n${[...others.slice(0, most), ...rest].join('\n')}\n`)
+}
+
 function print(sheet, { rows, width, last, left }) {
   console.log(`## ${sheet.name}${sheet.isHidden ? ' (hidden)' : ''}\n`)
-  if (!rows.size) return console.log('Nothing stands here.\n')
+  if (!rows.size) return console.log('Nothing stands in its cells.\n')
   const letters = Array.from({ length: width }, (_, index) => toLetters(left + index))
   const line = (cells) => `| ${cells.join(' | ')} |`
   console.log(`${line(['', ...letters])}\n|${' --- |'.repeat(width + 1)}`)
