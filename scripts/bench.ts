@@ -319,7 +319,7 @@ function measureLongestFrame(page: Page): Promise<number> {
 }
 
 /**
- * From the end of the model's answer to its next request. The tool is one that nobody has, so it takes no time; its
+ * From the end of the model's answer to its next request. The tool has nothing to list, so it takes no time; its
  * input has arrived by then, since no model writes thousands of letters in a moment.
  */
 async function measureRounds(page: Page): Promise<number[]> {
@@ -331,7 +331,6 @@ async function measureRounds(page: Page): Promise<number[]> {
     requests.push(request)
     lastOfRounds = request
     if (requests.length > 101) return [{ text: 'All done.' }]
-    // It has nothing to do.
     return [{ tool: 'TaskList', input: { text: 'x'.repeat(4000) } }, { delay: 100 }]
   })
   await page.getByRole('button', { name: 'Agent', exact: true }).click()

@@ -25,7 +25,7 @@ In the application open Settings (Ctrl+,), AI Providers, and add one with "+":
   OpenAI Responses         ${address}/v1
   Anthropic Messages       ${address}
 
-Choose it at the end of the list, type anything as its key, press "Fetch Models", and switch it on. With the
-Anthropic protocol add the model "scripted-model" by hand instead.
+Type anything as its key and press "Fetch Models"; with the Anthropic protocol add the model "scripted-model" by
+hand instead. Switch it on if it is still off.
 
 Then say "List the files here", "Read README.md" or anything else. Ctrl+C ends it.`)
