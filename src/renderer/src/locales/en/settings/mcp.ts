@@ -19,7 +19,7 @@ export const mcp = {
   command: 'Command',
   commandPlaceholder: 'npx, node, python, etc.',
   arguments: 'Arguments',
-  argumentsPlaceholder: '-y @anthropic/mcp-server-filesystem /path',
+  argumentsPlaceholder: '-y @modelcontextprotocol/server-filesystem /path',
   argumentsHint: 'Separated by spaces; put quotes around one that has spaces itself',
   workingDirectory: 'Working Directory',
   workingDirectoryPlaceholder: 'Optional working directory',

@@ -21,7 +21,7 @@ export const mcp: typeof en.mcp = {
   command: '命令',
   commandPlaceholder: 'npx、node、python 等',
   arguments: '参数',
-  argumentsPlaceholder: '-y @anthropic/mcp-server-filesystem /path',
+  argumentsPlaceholder: '-y @modelcontextprotocol/server-filesystem /path',
   argumentsHint: '以空格分隔；含有空格的参数用引号括起来',
   workingDirectory: '工作目录',
   workingDirectoryPlaceholder: '可选工作目录',

@@ -29,7 +29,7 @@ export const websearch: typeof en.websearch = {
   apiKeyRequired: '此提供商需要 API 密钥。',
   testSuccess: '联网搜索测试成功！找到 {{count}} 条结果。',
   testFailed: '联网搜索测试失败：{{error}}',
-  ownInstance: '该公共实例拒绝程序访问。请在环境变量 SEARXNG_SEARCH_URL 中指定自己的实例，或选择其他服务商。',
+  ownInstance: '该公共实例拒绝程序访问。请在环境变量 SEARXNG_SEARCH_URL 中指定自己的实例，或选择其他提供商。',
   unreachable: '无法连接 {{service}}，请检查网络。',
   describe: {
     tavily: 'AI 搜索 API',
