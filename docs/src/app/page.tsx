@@ -35,7 +35,7 @@ export default function FrontPage() {
             <WindowPicture alt={alt} theme="dark" large={largeDark} small={smallDark} />
           </div>
           <div className="platforms">
-            <b>自动接入 6 大消息平台</b>
+            <b>接入 6 大消息平台</b>
             {PLATFORMS.map((name) => (
               <span key={name}>{name}</span>
             ))}

@@ -1,5 +1,5 @@
 const PARTS = [
-  ['Node.js', '跨平台桌面框架'],
+  ['Node.js', '跨平台运行时'],
   ['React 19', '渲染层'],
   ['TypeScript', '类型安全'],
   ['Zustand', '状态管理'],
