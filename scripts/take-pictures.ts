@@ -11,29 +11,27 @@ const SCENES = new URL('pictures/', import.meta.url)
 const IMAGES = new URL('../docs/public/images/', import.meta.url)
 
 const wanted = process.argv[2] ?? ''
-for (const file of await readdir(SCENES)) {
-  const { pictures = {} }: { pictures?: Pictures } = await import(new URL(file, SCENES).href)
-  for (const [name, picture] of Object.entries(pictures)) {
-    if (name.includes(wanted)) await take(name, picture)
-  }
+const pictures: Pictures = {}
+for (const file of await readdir(SCENES))
+  Object.assign(pictures, (await import(new URL(file, SCENES).href)).pictures)
+const chosen = Object.entries(pictures).filter(([name]) => name.includes(wanted))
+if (!chosen.length) {
+  console.error(`No picture has "${wanted}" in its name. There are: ${Object.keys(pictures).join(', ')}`)
+  process.exit(1)
 }
+for (const [name, picture] of chosen) await take(name, picture)
 
 async function take(name: string, picture: Picture) {
   const {
     size = { width: 1280, height: 800 },
     language = 'zh',
-    settings,
-    others,
     options,
     margin,
     lightOnly,
     alsoSmall,
   } = picture
   const names = { provider: 'Anthropic', model: 'claude-sonnet-4-5' }
-  const window = await openAgentWindow({ language, theme: 'system', ...settings }, others, {
-    names,
-    ...options,
-  })
+  const window = await openAgentWindow({ language, theme: 'system' }, undefined, { names, ...options })
   try {
     await window.page.setViewportSize(size)
     window.page.setDefaultTimeout(10_000)

@@ -1,8 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import type { AgentWindow, openAgentWindow } from '#tests/support/agent-window.ts'
 
-type Opening = Parameters<typeof openAgentWindow>
-
 /** A picture of the running application: of a part of its window, large enough to be read beside a text. */
 export interface Picture {
   /** Of the whole window, which is 1280 × 800 otherwise. */
@@ -13,9 +11,7 @@ export interface Picture {
   /** Half as fine once more, in a file that ends in "-small", for phones that would wait for the large one. */
   alsoSmall?: boolean
   /** What is there before the window opens. */
-  settings?: object
-  others?: Opening[1]
-  options?: Opening[2]
+  options?: Parameters<typeof openAgentWindow>[2]
   /** Goes where a user would go, and answers what is to be seen. */
   show(window: AgentWindow): Promise<Locator | Page>
   /** Free room around what is seen, in pixels: the same everywhere, or at the sides and above and below. */
