@@ -189,7 +189,7 @@ test('of many calls in a row the latest are drawn, the running one among them, a
   await page.getByRole('button', { name: 'failed Ran 86 commands' }).waitFor()
 })
 
-test('calls of several rounds stay open until something else follows them', async () => {
+test('calls of several rounds stay open until something else follows them, and then folded', async () => {
   const { page, model, folder, send } = work
   await writeFile(join(folder, 'a.ts'), 'one')
   const read = { tool: 'Read', input: { file_path: 'a.ts' } }
@@ -216,6 +216,11 @@ test('calls of several rounds stay open until something else follows them', asyn
   }
   await page.getByText('Read thrice').waitFor()
   await expect.poll(() => group.getAttribute('aria-expanded')).toBe('false')
+  // Also for whoever comes back from another page.
+  await page.keyboard.press('Control+,')
+  await page.getByRole('button', { name: 'Conversations', exact: true }).click()
+  await page.getByText('Read thrice').waitFor()
+  expect(await group.getAttribute('aria-expanded')).toBe('false')
 })
 
 test('what waits for its turn says what it will do', async () => {

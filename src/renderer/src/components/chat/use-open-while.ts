@@ -1,4 +1,4 @@
-import { createContext, useContext, useState } from 'react'
+import { createContext, useContext, useEffect, useState } from 'react'
 import { useKeptState } from '../../hooks/use-kept-state.ts'
 
 /** Whether the reader follows the end of the conversation. The list of messages knows. */
@@ -9,6 +9,18 @@ export const FollowsEndContext = createContext<() => boolean>(() => true)
  * at work fold once they are done, also quick ones that the page could draw only then.
  */
 export const IsStoredContext = createContext(true)
+
+/** The messages that were seen at work. For as long as the window lives. */
+const watched = new Set<string>()
+
+/** Whoever comes back from another page finds folded what has folded before their eyes. */
+export function useIsStored(messageId: string, isStreaming: boolean): boolean {
+  const [isStored] = useState(!isStreaming && !watched.has(messageId))
+  useEffect(() => {
+    if (isStreaming) watched.add(messageId)
+  }, [messageId, isStreaming])
+  return isStored
+}
 
 /**
  * For what is open while it works and folds once it is done. It stays open for a reader who has turned back from the

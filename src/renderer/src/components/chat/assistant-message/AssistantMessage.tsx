@@ -12,7 +12,7 @@ import { CopyButton } from '../../ui/CopyButton.tsx'
 import { MessageFrame } from '../../ui/MessageFrame.tsx'
 import { MessageTime } from '../transcript/MessageTime.tsx'
 import type { ToolResults } from '../transcript/renderable-messages.ts'
-import { IsStoredContext } from '../use-open-while.ts'
+import { IsStoredContext, useIsStored } from '../use-open-while.ts'
 import { AnswerContent } from './AnswerContent.tsx'
 import { AnswerFacts } from './AnswerFacts.tsx'
 import './assistant-message.css'
@@ -31,7 +31,7 @@ export interface AssistantMessageProps {
 export function AssistantMessage({ message, isStreaming, toolResults }: AssistantMessageProps) {
   const { id, content, createdAt, usage } = message
   const model = useAnswerModel(message)
-  const [isStored] = useState(!isStreaming)
+  const isStored = useIsStored(id, isStreaming)
   const [areToolsShown, setToolsShown] = useState(true)
   const blocks = useMemo(() => toBlocks(content), [content])
   const text = useMemo(() => (isStreaming ? '' : toPlainText(content)), [isStreaming, content])
