@@ -34,7 +34,7 @@ test('a run follows the instructions of its user and knows what is connected', a
 - **Files** (2 tools, transport: stdio)
   Reads
   Available tools: \`mcp__1__read\`, \`mcp__1__list\`
-- **Browser** is not connected, so its tools are missing. When a request needs them, tell the user to connect it in Settings → MCP Servers.
+- **Browser** is not connected, so its tools are missing. When a request needs them, tell the user to connect it in 设置 → MCP 服务器.
 
 MCP tools are prefixed with \`mcp__{serverId}__{toolName}\`. Call them like any other tool — they are routed to the corresponding MCP server automatically.
 MCP tools require user approval before execution.`

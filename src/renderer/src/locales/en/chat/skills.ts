@@ -16,7 +16,7 @@ export const skills = {
   mcpLabel: 'MCP Servers',
   availableMcps: 'Connected MCP Servers',
   noMcps: 'No MCP servers connected',
-  configureMcps: 'Add servers in Settings → MCP',
+  configureMcps: 'Add servers in Settings → MCP Servers',
   configureMcpServers: 'Configure...',
   activeMcpServers: 'Active MCP servers:',
   mcpToolCount: '{{count}} tool(s)',

@@ -18,7 +18,7 @@ export const skills: typeof en.skills = {
   mcpLabel: 'MCP 服务器',
   availableMcps: '已连接的 MCP 服务器',
   noMcps: '没有已连接的 MCP 服务器',
-  configureMcps: '在设置 → MCP 中添加服务器',
+  configureMcps: '在设置 → MCP 服务器中添加',
   configureMcpServers: '配置…',
   activeMcpServers: '活跃的 MCP 服务器：',
   mcpToolCount: '{{count}} 个工具',

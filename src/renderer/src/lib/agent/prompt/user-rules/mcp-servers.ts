@@ -1,3 +1,6 @@
+import { useSettingsStore } from '../../../../stores/settings-store.ts'
+import { windowTexts } from '../window-texts.ts'
+
 export interface ConnectedMcpServer {
   name: string
   transport: string
@@ -9,9 +12,11 @@ export interface ConnectedMcpServer {
 }
 
 export function describeMcpServers(servers: ConnectedMcpServer[]): string {
+  const { layout, settings } = windowTexts(useSettingsStore.getState())
+  const page = `${layout.navRail.settings} → ${settings.mcp.title}`
   const lines = servers.flatMap(({ name, transport, description = '', toolNames, isMissing }) =>
     isMissing
-      ? `- **${name}** is not connected, so its tools are missing. When a request needs them, tell the user to connect it in Settings → MCP Servers.`
+      ? `- **${name}** is not connected, so its tools are missing. When a request needs them, tell the user to connect it in ${page}.`
       : [
           `- **${name}** (${toolNames.length} tools, transport: ${transport})`,
           ...(description.trim() ? [`  ${description.trim()}`] : []),
