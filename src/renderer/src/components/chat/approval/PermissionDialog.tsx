@@ -18,9 +18,9 @@ import { viewOf } from '../tool-call/tool-views.tsx'
 import { useFieldNames } from '../tool-call/use-field-names.ts'
 import { useToolLabel } from '../tool-call/use-tool-label.ts'
 import './approval.css'
+import { usePause } from '../../../hooks/use-pause.ts'
 import { showHidden } from './show-hidden.ts'
 import { useLetters } from './use-letters.ts'
-import { usePause } from './use-pause.ts'
 
 const RISKS = {
   high: { tone: 'danger', badge: 'danger', label: 'permission.dangerous' },
