@@ -10,7 +10,7 @@ let work: AgentWindow
 beforeAll(async () => {
   server = await startSshServer()
   way = await startLongWay(server.port, 200)
-  const far = { id: 'far', name: 'Far', ...server.connection, port: way.port }
+  const far = { id: 'far', name: 'Far', ...server.connection, port: way.port, defaultDirectory: '/etc' }
   const other = { ...far, id: 'other', name: 'Other', host: 'other.test' }
   const files = { 'ssh.json': JSON.stringify({ ssh: { connections: [far, other] } }) }
   work = await openAgentWindow({}, () => [{ id: 'next', title: 'Next', mode: 'tavrin' }], { files })
@@ -50,4 +50,14 @@ test('a key that arrives on a server leaves the form of another connection alone
   await edit('Other')
   await page.getByText('Public key installed').waitFor()
   expect(await page.getByLabel('Host', { exact: true }).inputValue()).toBe('other.test')
+})
+
+test('whoever has turned to a folder is not led away from it once that of the connection is there', async () => {
+  const { page } = work
+  const folder = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  await page.keyboard.press('Escape')
+  await button('Connect').first().click()
+  await folder('boot').click()
+  await folder('etc').and(page.locator('[aria-expanded="true"]')).waitFor()
+  expect(await page.locator('.remote-path .path').getAttribute('title')).toBe('/boot')
 })

@@ -30,7 +30,8 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
   const files = useFileTree(root, connectionId)
   const { tree, failed, isLoading, loadRoot } = files
   const [current, setCurrent] = useState(root)
-  useStart(files, root, start, setCurrent)
+  // On a slow line the user may have chosen another folder by then.
+  useStart(files, root, start, (path) => setCurrent((chosen) => (chosen === root ? path : chosen)))
   useUploaded(files, connectionId)
   useTrustedKey(files, connectionId)
   useChangedConnection(files, connectionId)
