@@ -190,7 +190,7 @@ const INLINE = new RegExp(
 const SIGNS = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: '\u00a0' }
 const bare = (address) => address.replace(/^<|>$/g, '').trim()
 
-export function parseInline(text, format = {}) {
+function parseInline(text, format = {}) {
   const pieces = []
   let rest = text
   for (let found = rest.match(INLINE); found; found = rest.match(INLINE)) {

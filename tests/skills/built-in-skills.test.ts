@@ -83,6 +83,12 @@ endstream endobj
 trailer <</Root 1 0 R>>
 `
 
+/** As authorities give them out: anybody may open it, and only fill it in. */
+const LOCKED_FORM = FORM.replace(
+  '/Root 1 0 R',
+  `/Root 1 0 R /ID [<61> <61>] /Encrypt <</Filter/Standard /V 4 /R 4 /Length 128 /P -4 /CF <<>> /StmF/Identity /StrF/Identity /O <${'00'.repeat(32)}> /U <a38e8f09147ec9d9349b40dfb253d499${'00'.repeat(16)}>>>`,
+)
+
 const inChinese1995 = (text: string) => Buffer.from(encodeText(text, 'gb18030') ?? [])
 
 /** 244 bytes, of the 255 that systems take. */
@@ -412,17 +418,34 @@ const CASES: Case[] = [
     ],
   },
   {
-    name: 'a PDF form is filled in',
-    files: { 'form.pdf': FORM, 'values.json': '{ "name": "Li 李", "agree": true }' },
-    commands: [['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'filled.pdf', '--fonts', FONTS]],
+    name: 'a PDF form is filled in, also one that is locked against other changes',
+    files: {
+      'form.pdf': FORM,
+      'locked.pdf': LOCKED_FORM,
+      'values.json': '{ "name": "Li 李", "agree": true }',
+      'name.json': '{ "name": "Maria" }',
+    },
+    commands: [
+      ['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'a.pdf', '--fonts', FONTS],
+      ['pdf/form.mjs', 'locked.pdf', 'name.json', '--out', 'b.pdf'],
+    ],
     look: async () => {
-      const pdf = await getDocument({ data: new Uint8Array(await bytes('filled.pdf')), verbosity: 0 }).promise
-      const fields = await (await pdf.getPage(1)).getAnnotations()
-      return fields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
+      const read = async (name: string) => {
+        const pdf = await getDocument({ data: new Uint8Array(await bytes(name)), verbosity: 0 }).promise
+        const fields = await (await pdf.getPage(1)).getAnnotations()
+        return fields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
+      }
+      return [await read('a.pdf'), await read('b.pdf')]
     },
     expected: [
-      ['name', 'Li 李'],
-      ['agree', 'Yes'],
+      [
+        ['name', 'Li 李'],
+        ['agree', 'Yes'],
+      ],
+      [
+        ['name', 'Maria'],
+        ['agree', 'Off'],
+      ],
     ],
   },
   {

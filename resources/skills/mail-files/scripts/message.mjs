@@ -126,7 +126,7 @@ const decodeQuoted = (text) =>
     'latin1',
   )
 
-export function decodeText(bytes, charset) {
+function decodeText(bytes, charset) {
   // Many a program that names only these has written others.
   if (!charset || /^us-ascii$/i.test(charset)) return guessText(bytes)
   try {
@@ -138,7 +138,7 @@ export function decodeText(bytes, charset) {
 }
 
 /** "=?utf-8?B?…?=" in headers. Letters may be cut in two between such words. */
-export function decodeWords(text) {
+function decodeWords(text) {
   return text
     .replace(/(=\?[^?]+\?[bq]\?[^?]*\?=)\s+(?==\?[^?]+\?[bq]\?)/gi, '$1')
     .replace(/(?:=\?[^?]+\?[bq]\?[^?]*\?=)+/gi, (words) => {

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { drawFields } from './draw-fields.mjs'
 import { createLabelReader } from './field-labels.mjs'
+import { writePlainly } from './new-pdf.mjs'
 import { openPdf } from './pdf-file.mjs'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 import {
@@ -69,20 +70,24 @@ run(
 const WESTERN = /^[\s\x20-\x7e\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]*$/
 
 async function open(path) {
-  const bytes = await readFile(path)
   try {
-    const pdf = await PDFDocument.load(bytes, { preserveXFA: true })
-    // Fails where the list of contents is missing.
-    pdf.getForm()
-    return pdf
-  } catch (error) {
-    const advice = 'Ask the user to open it and to save or print it as a new PDF'
-    throw new Refusal(
-      /encrypted|password/i.test(error.message)
-        ? `${path} needs a password. ${advice} without one.`
-        : `${path} cannot be read as a form: it may be damaged. ${advice}.`,
-    )
+    return await load(await readFile(path))
+  } catch {
+    // Many forms are locked against all other changes. A file that needs a password says so here.
+    const plain = writePlainly(await openPdf(path))
+    return load(plain).catch(() => {
+      throw new Refusal(
+        `${path} cannot be read as a form: it may be damaged. Ask the user to open it and to save or print it as a new PDF.`,
+      )
+    })
   }
+}
+
+async function load(bytes) {
+  const pdf = await PDFDocument.load(bytes, { preserveXFA: true })
+  // Fails where the list of contents is missing.
+  pdf.getForm()
+  return pdf
 }
 
 const KINDS = [

@@ -1,4 +1,5 @@
 /** Writes a PDF file of pages from others. */
+import { nameOf } from './pdf-file.mjs'
 import { Name, Ref, Stream, write } from './syntax.mjs'
 
 export function createPdf() {
@@ -84,7 +85,20 @@ export function createPdf() {
   }
 }
 
-export function writeObjects(objects, root, info) {
+/** The same file, readable for programs that stop at a lock against changes or at a wrong list of contents. */
+export function writePlainly(pdf) {
+  const objects = pdf.numbers().flatMap((number) => {
+    const value = pdf.get(new Ref(number, 0))
+    // What packed the other objects is not needed once they stand by themselves.
+    if (value === null || ['ObjStm', 'XRef'].includes(nameOf(value.dict?.get?.('Type')))) return []
+    if (value instanceof Stream) value.dict.set('Length', value.bytes.length)
+    return [[number, value]]
+  })
+  const [root] = objects.find(([, value]) => value === pdf.root)
+  return writeObjects(objects, new Ref(root, 0))
+}
+
+function writeObjects(objects, root) {
   const parts = [Buffer.from('%PDF-1.7\n%\xe2\xe3\xcf\xd3\n', 'latin1')]
   const places = new Map()
   let length = parts[0].length
@@ -111,7 +125,10 @@ export function writeObjects(objects, root, info) {
     const place = places.get(number)
     return place === undefined ? '0000000000 65535 f \n' : `${String(place).padStart(10, '0')} 00000 n \n`
   })
-  const trailer = new Map([['Size', size], ['Root', root], ...(info ? [['Info', info]] : [])])
+  const trailer = new Map([
+    ['Size', size],
+    ['Root', root],
+  ])
   put(
     Buffer.from(
       `xref\n0 ${size}\n${lines.join('')}trailer\n${write(trailer)}\nstartxref\n${start}\n%%EOF\n`,

@@ -181,8 +181,3 @@ export function readWords(bytes) {
   if (bytes[0] === 0xef && bytes[1] === 0xbb) return bytes.toString('utf8', 3)
   return new TextDecoder('windows-1252').decode(bytes)
 }
-
-export const writeWords = (text) =>
-  /^[\n -~]*$/.test(text)
-    ? Buffer.from(text)
-    : Buffer.concat([Buffer.from([0xfe, 0xff]), Buffer.from(text, 'utf16le').swap16()])

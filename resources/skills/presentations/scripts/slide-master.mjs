@@ -2,7 +2,7 @@
 import { newOffice } from './shared/office-file.mjs'
 
 const TYPE = 'application/vnd.openxmlformats-officedocument.presentationml'
-export const SPACES =
+const SPACES =
   'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main"'
 
 const GROUP =
