@@ -114,6 +114,13 @@ test('a whole translation that a stopped one has replaced comes back', async () 
   await button('Translate').click()
   await translation().getByText('All of it').waitFor()
   expect(await source().inputValue()).toBe('Alles')
+
+  model.setScript([{ wait: 'forever' }])
+  await run().click()
+  await translation().getByText('All of it').waitFor({ state: 'detached' })
+  await page.reload()
+  await button('Translate').click()
+  await translation().getByText('All of it').waitFor()
 })
 
 test('the agent can be followed, and its model is chosen for translations alone', async () => {

@@ -38,7 +38,6 @@ import { carryOutJobs } from '../lib/jobs/carry-out-jobs.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
 import { offerMcpTools } from '../lib/tools/mcp-tools.ts'
 import { showOnReturn } from '../lib/tools/show-in.ts'
-import { keepTranslation } from '../lib/translate/keep-translation.ts'
 import { useAgentStore } from '../stores/agent-store.ts'
 import { useAuthStore } from '../stores/auth-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
@@ -83,7 +82,6 @@ const startSteps: StartStep[] = [
   offerMcpTools,
   tellDamagedFiles,
   keepNotices,
-  keepTranslation,
   followUpdates,
   askBeforeExit,
   addSessionNotices,

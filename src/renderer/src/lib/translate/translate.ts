@@ -3,6 +3,7 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { guessTokensOf } from '../../base/api/context.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
+import { keepOverReload } from '../../base/over-reload.ts'
 import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { isWhole, type TranslationOutcome } from '../../stores/translate/outcome.ts'
@@ -38,6 +39,15 @@ let current: TranslationRun | undefined
 
 /** What has come so far stays. */
 export const stopTranslation = () => current?.end({ how: 'stopped' })
+
+const shownBefore = keepOverReload('zenthari-translation', () => {
+  // The page that comes next does not go on with it.
+  stopTranslation()
+  const { agentMode, sourceText, selectedFile, translatedText, agentSteps, outcome } =
+    useTranslateStore.getState()
+  return { agentMode, sourceText, selectedFile, translatedText, agentSteps, outcome }
+})
+if (shownBefore) useTranslateStore.setState(shownBefore)
 
 /** With what is on the page now; the user may go on changing it. `mayRead` asks about a file that the agent wants to see. */
 export async function translate(mayRead: MayRead): Promise<void> {
