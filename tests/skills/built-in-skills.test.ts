@@ -727,7 +727,7 @@ const CASES: Case[] = [
     name: 'mails are read as every program saves them, and what is attached stays in its folder',
     files: {
       'one.eml': MAIL,
-      'two.msg': outlookMail({ '0037': 'Re: Angebot', '1000': 'Danke' }),
+      'two.msg': outlookMail({ '0037': 'Re: Angebot', '0E04': 'Anna\0', '1000': 'Danke' }),
       'old.msg': outlookMail({ '0037': Buffer.from('b7a2c6b1', 'hex') }, 936),
     },
     commands: [],
@@ -744,7 +744,7 @@ const CASES: Case[] = [
       expect.stringContaining(
         'Subject: Angebot für Sie\nFrom: 李伟 <li@example.com>\nDate: 2026-05-14 17:00',
       ),
-      'Subject: Re: Angebot\n\nDanke\n',
+      'Subject: Re: Angebot\nTo: Anna\n\nDanke\n',
       'Subject: 发票\n\n\n',
       ['_März.txt'],
     ],

@@ -84,9 +84,12 @@ export function readOutlookMessage(bytes) {
     const text = (id) => {
       const field = get(id)
       if (!field) return ''
-      return field.kind === '001F'
-        ? field.content.toString('utf16le')
-        : decode(field.content, encodings[field.kind])
+      const letters =
+        field.kind === '001F'
+          ? field.content.toString('utf16le')
+          : decode(field.content, encodings[field.kind])
+      // Outlook marks the end of some texts, such as that of all receivers.
+      return letters.replaceAll('\0', '')
     }
     return { entries, get, text }
   }
