@@ -32,8 +32,11 @@ export function useDiagram(code: string): Diagram {
         // The cleaning comes with the first diagram.
         const { cleanDiagram } = await import('./clean-diagram.ts')
         if (isGone) return
-        const diagram =
-          'svg' in drawn ? { svg: cleanDiagram(drawn.svg), error: '' } : { svg: '', error: drawn.error }
+        if ('error' in drawn) {
+          setDiagram({ svg: '', error: drawn.error })
+          return
+        }
+        const diagram = { svg: cleanDiagram(drawn.svg), error: '' }
         drawings.set(source, diagram)
         for (const oldest of [...drawings.keys()].slice(0, -MOST_KEPT)) drawings.delete(oldest)
         setDiagram(diagram)
