@@ -1,10 +1,10 @@
 import { type ComponentType, useEffect, useState } from 'react'
 
-/** A view that needs nothing from whoever shows it, and whose code may still have to be fetched. */
-export type View = ComponentType & { preload?(): Promise<void> }
+/** Its code may still have to be fetched. Most views need nothing from whoever shows them. */
+export type View<Props extends object = object> = ComponentType<Props> & { preload?(): Promise<void> }
 
-interface Code {
-  view?: ComponentType
+interface Code<Props> {
+  view?: ComponentType<Props>
   fetch(): Promise<void>
 }
 
@@ -12,9 +12,9 @@ interface Code {
  * A view whose code is fetched when it first shows, or before that by `preload`, and which is drawn as soon as the code
  * is there. Behind React's own `lazy` the place would stay empty for 300 ms each time.
  */
-export function loadOnUse(load: () => Promise<ComponentType>): View {
+export function loadOnUse<Props extends object>(load: () => Promise<ComponentType<Props>>): View<Props> {
   let loading: Promise<void> | undefined
-  const code: Code = {
+  const code: Code<Props> = {
     fetch() {
       loading ??= load().then(
         (view) => {
@@ -29,10 +29,10 @@ export function loadOnUse(load: () => Promise<ComponentType>): View {
       return loading
     },
   }
-  return Object.assign(() => <Fetched code={code} />, { preload: code.fetch })
+  return Object.assign((props: Props) => <Fetched code={code} props={props} />, { preload: code.fetch })
 }
 
-function Fetched({ code }: { code: Code }) {
+function Fetched<Props extends object>({ code, props }: { code: Code<Props>; props: Props }) {
   const [end, setEnd] = useState<{ failure?: unknown }>({})
   useEffect(() => {
     if (code.view) return
@@ -43,5 +43,5 @@ function Fetched({ code }: { code: Code }) {
   }, [code])
   // For the error screen around the view.
   if ('failure' in end) throw end.failure
-  return code.view && <code.view />
+  return code.view && <code.view {...props} />
 }

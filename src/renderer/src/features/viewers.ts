@@ -1,11 +1,12 @@
-import { type ComponentType, lazy } from 'react'
+import type { ComponentType } from 'react'
 import type { ViewerProps } from '../components/preview/viewer-props.ts'
 import type { ViewerType } from '../stores/ui/preview.ts'
+import { loadOnUse } from './load-on-use.tsx'
 
 export interface ViewerDefinition {
   /** `stores/ui/preview.ts` says which files it is for. */
   type: ViewerType
-  /** `lazy(…)`. */
+  /** `loadOnUse(…)`. */
   component: ComponentType<ViewerProps>
   /** Whether it reads the file's bytes by itself; its text is then never loaded. */
   readsBytes?(filePath: string): boolean
@@ -15,50 +16,50 @@ export interface ViewerDefinition {
 export const viewers: ViewerDefinition[] = [
   {
     type: 'html',
-    component: lazy(async () => ({
-      default: (await import('../components/preview/viewers/page/HtmlViewer.tsx')).HtmlViewer,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/preview/viewers/page/HtmlViewer.tsx')).HtmlViewer,
+    ),
   },
   {
     type: 'spreadsheet',
-    component: lazy(async () => ({
-      default: (await import('../components/preview/viewers/spreadsheet/SpreadsheetViewer.tsx'))
-        .SpreadsheetViewer,
-    })),
+    component: loadOnUse(
+      async () =>
+        (await import('../components/preview/viewers/spreadsheet/SpreadsheetViewer.tsx')).SpreadsheetViewer,
+    ),
     readsBytes: (filePath) => /\.xlsx?$/i.test(filePath),
   },
   {
     type: 'markdown',
-    component: lazy(async () => ({
-      default: (await import('../components/preview/viewers/MarkdownViewer.tsx')).MarkdownViewer,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/preview/viewers/MarkdownViewer.tsx')).MarkdownViewer,
+    ),
   },
   {
     type: 'image',
     readsBytes: () => true,
-    component: lazy(async () => ({
-      default: (await import('../components/preview/viewers/ImageViewer.tsx')).ImageViewer,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/preview/viewers/ImageViewer.tsx')).ImageViewer,
+    ),
   },
   {
     type: 'docx',
     readsBytes: () => true,
-    component: lazy(async () => ({
-      default: (await import('../components/preview/viewers/DocxViewer.tsx')).DocxViewer,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/preview/viewers/DocxViewer.tsx')).DocxViewer,
+    ),
   },
   {
     type: 'pdf',
     readsBytes: () => true,
-    component: lazy(async () => ({
-      default: (await import('../components/preview/viewers/pdf/PdfViewer.tsx')).PdfViewer,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/preview/viewers/pdf/PdfViewer.tsx')).PdfViewer,
+    ),
   },
   {
     type: 'fallback',
-    component: lazy(async () => ({
-      default: (await import('../components/preview/viewers/CodeEditor.tsx')).CodeEditor,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/preview/viewers/CodeEditor.tsx')).CodeEditor,
+    ),
   },
 ]
 

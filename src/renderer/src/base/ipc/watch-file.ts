@@ -1,8 +1,8 @@
 import { ipcClient } from './ipc-client.ts'
 import { orFailed } from './or-failed.ts'
 
-/** Reads a file and says whether it could. */
-export type ReadFile = (hasChanged: boolean) => Promise<boolean>
+/** Reads a file and says whether it could. After a connection that broke nobody knows whether it has changed meanwhile. */
+export type ReadFile = (hasChanged: boolean | undefined) => Promise<boolean>
 
 /** Some programs remove a file before they write it anew, and one that is gone cannot be watched. */
 const LOOK_AGAIN_MS = 2000
@@ -14,7 +14,7 @@ const watching = new Map<string, number>()
 export function watchFile(path: string, read: ReadFile): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isOver = false
-  const look = async (hasChanged: boolean) => {
+  const look = async (hasChanged: boolean | undefined) => {
     clearTimeout(timer)
     // Watched first, so that no change falls between the two.
     await orFailed(() => ipcClient.invoke('FsService.watchFile', { path }))
@@ -26,7 +26,7 @@ export function watchFile(path: string, read: ReadFile): () => void {
   })
   // A connection that breaks takes the host's watch with it. What is asked now waits for the next one.
   const stopFollowing = ipcClient.onStatus((status) => {
-    if (status === 'connecting') void look(false)
+    if (status === 'connecting') void look(undefined)
   })
   count(path, 1)
   void look(false)

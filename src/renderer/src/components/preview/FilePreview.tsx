@@ -1,4 +1,4 @@
-import { type ComponentType, type KeyboardEvent, Suspense } from 'react'
+import type { ComponentType, KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { findViewer } from '../../features/viewers.ts'
 import type { PreviewPanelState } from '../../stores/ui/preview.ts'
@@ -57,20 +57,18 @@ function FileView({ state, file }: { state: PreviewPanelState; file: OpenFile | 
     )
   }
   return (
-    <Suspense fallback={<Loading />}>
-      <PageBoundary key={keyOf(file)}>
-        <Viewer
-          filePath={file.filePath}
-          sshConnectionId={file.sshConnectionId}
-          content={file.text}
-          viewMode={state.viewMode}
-          version={file.version}
-          changedBytes={file.changedBytes}
-          onContentChange={file.isReadOnly ? undefined : (text) => happen(file, { type: 'edited', text })}
-          onBytesChange={(changed) => happen(file, { type: 'bytesEdited', changed })}
-        />
-      </PageBoundary>
-    </Suspense>
+    <PageBoundary key={keyOf(file)}>
+      <Viewer
+        filePath={file.filePath}
+        sshConnectionId={file.sshConnectionId}
+        content={file.text}
+        viewMode={state.viewMode}
+        version={file.version}
+        changedBytes={file.changedBytes}
+        onContentChange={file.isReadOnly ? undefined : (text) => happen(file, { type: 'edited', text })}
+        onBytesChange={(changed) => happen(file, { type: 'bytesEdited', changed })}
+      />
+    </PageBoundary>
   )
 }
 

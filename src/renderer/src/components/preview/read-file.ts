@@ -15,7 +15,7 @@ export const LARGEST_TEXT = 32 * 1024 * 1024
 const LARGEST_MESSAGE = 256 * 1024
 
 interface Reading {
-  hasChanged?: boolean
+  hasChanged?: boolean | undefined
   /** In place of the user's own edits. */
   isWanted?: boolean
 }
@@ -56,7 +56,8 @@ async function readText(name: FileName, { isWanted = false }: Reading): Promise<
 /** The viewer reads them; here it only matters that they are there, and that they are others than before. */
 async function lookAtBytes(
   name: FileName,
-  { hasChanged = false, isWanted = false }: Reading,
+  // Where nobody knows, the viewer looks again, unless that would take edits from the user.
+  { hasChanged = !findFile(name)?.isModified, isWanted = false }: Reading,
 ): Promise<FileEvent | Failed> {
   // Whoever wants no byte at all is told that there are too many, or else what is wrong with the file.
   const found = await sessionFiles(name)('readText', { path: name.filePath, most: 0 })

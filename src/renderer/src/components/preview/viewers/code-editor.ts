@@ -1,4 +1,4 @@
-import { lazy } from 'react'
+import { loadOnUse } from '../../../features/load-on-use.tsx'
 
 /** The editor is large, and many files are never edited. */
-export const CodeEditor = lazy(async () => ({ default: (await import('./CodeEditor.tsx')).CodeEditor }))
+export const CodeEditor = loadOnUse(async () => (await import('./CodeEditor.tsx')).CodeEditor)

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { PageQuestion } from '#shared/services/previews.ts'
 import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
 import { orFailed } from '../../../../base/ipc/or-failed.ts'
+import type { ReadFile } from '../../../../base/ipc/watch-file.ts'
 import { useChatStore } from '../../../../stores/chat-store.ts'
 import { openFileAddress } from '../../file-address.ts'
 import { followFile } from '../../follow-file.ts'
@@ -96,7 +97,7 @@ function listen(
     watchForLeaving(text, (target) => beginAnew(followPage(target, text))),
     ipcClient.on('PreviewService.used', ({ path, ...event }) => {
       if (event.address !== address) return
-      const look = async (hasChanged: boolean) => {
+      const look: ReadFile = async (hasChanged) => {
         if (hasChanged) beginAnew()
         return true
       }
