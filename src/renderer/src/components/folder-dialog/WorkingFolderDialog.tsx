@@ -69,7 +69,7 @@ function LocalFolders({ chosen, onChoose }: LocalFoldersProps) {
   const { t } = useTranslation('chat')
   const { t: common } = useTranslation('common')
   const [recent] = useState(findRecentFolders)
-  const { folders, refresh } = useDesktopFolders()
+  const { folders, isRefreshing, refresh } = useDesktopFolders()
   const isChosen = (path: string) =>
     chosen !== undefined && !chosen.sshConnectionId && isSamePath(chosen.path, path)
   const chooseOther = async () => {
@@ -104,6 +104,7 @@ function LocalFolders({ chosen, onChoose }: LocalFoldersProps) {
             size="sm"
             label={common('action.refresh')}
             icon={<RefreshCw />}
+            busy={isRefreshing}
             onClick={() => void refresh()}
           />
         </header>

@@ -3,15 +3,24 @@ import type { DesktopDirectory } from '#shared/services/fs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { isSamePath } from './working-folder.ts'
 
+/** As they were last seen. Coming late each time, they would push all else that the dialog shows. */
+let lastSeen: DesktopDirectory[] | undefined
+
 /** The desktop itself and what lies on it. A list that cannot be read is an empty one: there are other ways to a folder. */
 export function useDesktopFolders() {
-  const [folders, setFolders] = useState<DesktopDirectory[]>()
+  const [folders, setFolders] = useState(lastSeen)
+  const [isRefreshing, setRefreshing] = useState(false)
   const load = useCallback(async () => {
-    setFolders(undefined)
-    setFolders(await listDesktopFolders())
+    lastSeen = await listDesktopFolders()
+    setFolders(lastSeen)
   }, [])
   useEffect(() => void load(), [load])
-  return { folders, refresh: load }
+  const refresh = async () => {
+    setRefreshing(true)
+    await load()
+    setRefreshing(false)
+  }
+  return { folders, isRefreshing, refresh }
 }
 
 async function listDesktopFolders(): Promise<DesktopDirectory[]> {

@@ -43,12 +43,16 @@ export function SshFolders({ chosen, onChoose }: FolderSourceProps) {
       {connections.map((connection) => (
         <Machine key={connection.id} connection={connection} chosen={chosen} onChoose={onChoose} />
       ))}
-      {isLoaded && !connections.length && (
+      {!connections.length && (
         <p>
-          {t('input.noSshConnections')}
-          <Button size="sm" icon={<Plus aria-hidden />} onClick={() => setAdded({ item: null })}>
-            {t('ssh:list.addServer')}
-          </Button>
+          {isLoaded && (
+            <>
+              {t('input.noSshConnections')}
+              <Button size="sm" icon={<Plus aria-hidden />} onClick={() => setAdded({ item: null })}>
+                {t('ssh:list.addServer')}
+              </Button>
+            </>
+          )}
         </p>
       )}
       <ConnectionForm editing={added} group={null} onClose={() => setAdded(undefined)} />
