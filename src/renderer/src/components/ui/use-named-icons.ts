@@ -1,10 +1,13 @@
 /** Icons that are known by their name only, such as that of a conversation. They are many, and loaded when first needed. */
-import type { LucideIcon } from 'lucide-react'
+import { createLucideIcon, type LucideIcon } from 'lucide-react'
 import { useEffect, useState } from 'react'
 
 type FindIcon = (name: string | undefined) => LucideIcon | undefined
 
-let find: FindIcon = () => undefined
+/** Another one in their place would change under the eyes of whoever has just opened the window. */
+const ToCome = createLucideIcon('to-come', [])
+
+let find: FindIcon = (name) => (name ? ToCome : undefined)
 let loading: Promise<void> | undefined
 
 /** `isNeeded` once there is a name to look for. */
@@ -12,8 +15,11 @@ export function useNamedIcons(isNeeded: boolean): FindIcon {
   const [current, setCurrent] = useState(() => find)
   useEffect(() => {
     if (!isNeeded) return
-    // Without them every conversation has the icon of its mode.
-    loading ??= loadWhenIdle().catch((error) => console.error('[Icons] They could not be loaded:', error))
+    loading ??= loadWhenIdle().catch((error) => {
+      console.error('[Icons] They could not be loaded:', error)
+      // Then every conversation has the icon of its mode.
+      find = () => undefined
+    })
     void loading.then(() => setCurrent(() => find))
   }, [isNeeded])
   return current
