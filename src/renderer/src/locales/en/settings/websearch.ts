@@ -37,8 +37,8 @@ export const websearch = {
     'exa-mcp': 'Exa via MCP server',
     bocha: 'Chinese search engine',
     zhipu: 'ZhiPu AI search',
-    google: 'Local search via browser',
-    bing: 'Local search via browser',
-    baidu: 'Local search via browser',
+    google: 'Opens the results in your browser',
+    bing: 'Opens the results in your browser',
+    baidu: 'Opens the results in your browser',
   },
 }
