@@ -418,6 +418,28 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'what pages hold without showing it stays hidden in a new order',
+    files: {
+      'a.pdf': `%PDF-1.5
+1 0 obj <</Type/Catalog /Pages 2 0 R /OCProperties <</OCGs [4 0 R 5 0 R] /D <</OFF [5 0 R]>> >> >> endobj
+2 0 obj <</Type/Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 9 9] /Resources <</Properties <</A 4 0 R /B 5 0 R>> >> >> endobj
+4 0 obj <</Type/OCG /Name (Questions)>> endobj
+5 0 obj <</Type/OCG /Name (Answers)>> endobj
+trailer <</Root 1 0 R>>
+`,
+    },
+    commands: [['pdf/arrange.mjs', 'a.pdf', '--out', 'b.pdf']],
+    look: async () => {
+      const pdf = await getDocument({ data: new Uint8Array(await bytes('b.pdf')), verbosity: 0 }).promise
+      return [...(await pdf.getOptionalContentConfig())].map(([, { name, visible }]) => [name, visible])
+    },
+    expected: [
+      ['Questions', true],
+      ['Answers', false],
+    ],
+  },
+  {
     name: 'a PDF form is filled in, also one that is locked against other changes',
     files: {
       'form.pdf': FORM,

@@ -13,6 +13,7 @@ export function createPdf() {
   const treeRef = add(tree)
   const kids = []
   const fields = []
+  const layers = { all: [], hidden: [] }
   let form
   root.set('Type', new Name('Catalog')).set('Pages', treeRef)
   tree.set('Type', new Name('Pages')).set('Kids', kids)
@@ -62,6 +63,9 @@ export function createPdf() {
         objects[refs[index].number - 1] = dict
         kids.push(refs[index])
       }
+      const found = listLayers(pdf)
+      for (const kind of ['all', 'hidden'])
+        layers[kind].push(...found[kind].filter(({ number }) => copies.has(number)).map(copy))
       const own = pdf.get(pdf.root.get('AcroForm'))
       if (!(own instanceof Map)) return
       const used = (pdf.get(own.get('Fields')) ?? []).filter(
@@ -77,12 +81,37 @@ export function createPdf() {
     toBytes() {
       tree.set('Count', kids.length)
       if (fields.length) root.set('AcroForm', form.set('Fields', fields))
+      if (layers.all.length) {
+        const shown = new Map([
+          ['Order', layers.all],
+          ['OFF', layers.hidden],
+        ])
+        root.set(
+          'OCProperties',
+          new Map([
+            ['OCGs', layers.all],
+            ['D', shown],
+          ]),
+        )
+      }
       return writeObjects(
         objects.map((value, index) => [index + 1, value]),
         rootRef,
       )
     },
   }
+}
+
+/** What a page can hold without showing it, such as its text in another language. Only the file itself says what is hidden. */
+function listLayers({ get, root }) {
+  const properties = get(root.get('OCProperties'))
+  if (!(properties instanceof Map)) return { all: [], hidden: [] }
+  const settings = get(properties.get('D'))
+  const listed = (name) => new Set((get(settings?.get(name)) ?? []).map(({ number }) => number))
+  const [on, off] = [listed('ON'), listed('OFF')]
+  const isClosed = nameOf(get(settings?.get('BaseState'))) === 'OFF'
+  const all = (get(properties.get('OCGs')) ?? []).filter((layer) => layer instanceof Ref)
+  return { all, hidden: all.filter(({ number }) => (isClosed ? !on.has(number) : off.has(number))) }
 }
 
 /** The same file, readable for programs that stop at a lock against changes or at a wrong list of contents. */
