@@ -64,7 +64,8 @@ export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
   return frame
 }
 
-const LONG_TEXT = 1024 * 1024
+/** As bytes, texts take a fraction of the time, and a list of them may be longer than a string can be. */
+const LONG_TEXT = 16 * 1024
 
 /** Half a character has no bytes of its own. */
 const isLongText = (value: unknown): value is string =>
