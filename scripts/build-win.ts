@@ -17,6 +17,7 @@ import {
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { setupName } from '../src/shared/update-server.ts'
+import { startOf } from './start-of.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const work = join(root, 'build/windows')
@@ -136,9 +137,8 @@ function publish(setup: string): void {
 }
 
 function run(command: string, args: string[], cwd: string): void {
-  // On Windows npm is a batch file, which only the shell can run.
-  const shell = process.platform === 'win32' && command === 'npm'
-  const { status, error } = spawnSync(command, args, { cwd, stdio: 'inherit', shell })
+  const { program, words, shell } = startOf(command, args)
+  const { status, error } = spawnSync(program, words, { cwd, stdio: 'inherit', shell })
   if (error) console.error(error.message)
   if (status === 0) return
   console.error(`${command} has failed, so there is no set-up.`)

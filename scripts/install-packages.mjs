@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { startOf } from './start-of.mjs'
 
 /** Answers npm's exit code. */
 export async function installPackages(root, lock) {
@@ -14,9 +15,8 @@ export async function installPackages(root, lock) {
   const isTerminal = process.stdout.isTTY
   console.log('Installing packages. The first time this takes a minute or two.')
 
-  // On Windows npm is a batch file, which only the shell can run.
-  const options = { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' }
-  const npm = spawn('npm', [...args, '--no-progress'], options)
+  const { program, words, shell } = startOf('npm', [...args, '--no-progress'])
+  const npm = spawn(program, words, { cwd: root, stdio: 'inherit', shell })
   let told = 0
   const timer = setInterval(() => {
     const percent = Math.floor((100 * packages.filter(existsSync).length) / packages.length)

@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { setupName, UPDATE_SERVER } from '../src/shared/update-server.ts'
 import { nextVersion } from './next-version.ts'
+import { startOf } from './start-of.mjs'
 
 const NOT_CONFIGURED = '你的服务器IP'
 const {
@@ -129,11 +130,10 @@ async function run(...[command = '', ...args]: string[]): Promise<void> {
   console.log(`\n$ ${inWords([command, ...args])}`)
   if (interruption) throw new Error('Interrupted.')
   const code = await new Promise((resolve, reject) => {
-    // On Windows npm is a batch file, which only the shell can run.
-    const shell = process.platform === 'win32' && command === 'npm'
+    const { program, words, shell } = startOf(command, args)
     // npm does not pass a signal on to what it runs. scp stays with the terminal, in which it may ask for a password.
     const isGroup = command === 'npm' && !shell
-    const child = spawn(command, args, { cwd: root, stdio: 'inherit', shell, detached: isGroup })
+    const child = spawn(program, words, { cwd: root, stdio: 'inherit', shell, detached: isGroup })
     stopRunning = (signal) => (isGroup && child.pid ? process.kill(-child.pid, signal) : child.kill(signal))
     child.once('error', reject).once('exit', (code) => {
       stopRunning = undefined

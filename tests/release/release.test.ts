@@ -47,7 +47,12 @@ beforeEach(() => {
   uploads = join(folder, 'uploads')
   for (const path of ['project/scripts', 'project/src/shared', 'uploads', 'bin'])
     mkdirSync(join(folder, path), { recursive: true })
-  for (const path of ['scripts/release.ts', 'scripts/next-version.ts', 'src/shared/update-server.ts'])
+  for (const path of [
+    'scripts/release.ts',
+    'scripts/next-version.ts',
+    'scripts/start-of.mjs',
+    'src/shared/update-server.ts',
+  ])
     cpSync(join(ROOT, path), join(project, path))
   const manifest = { name: 'zenthari', version: '0.3.1' }
   const scripts = { 'build:win': 'node build.cjs' }

@@ -1,0 +1,8 @@
+/**
+ * How `spawn` starts a program on this system. On Windows npm is a batch file, which only the shell can run. The shell gets
+ * one line: of words that stand beside it Node warns its user, although none of npm's has a blank here.
+ */
+export const startOf = (command, args) =>
+  process.platform === 'win32' && command === 'npm'
+    ? { program: [command, ...args].join(' '), words: [], shell: true }
+    : { program: command, words: args, shell: false }
