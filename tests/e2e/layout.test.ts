@@ -102,6 +102,9 @@ test('the window opens with all that stands beside its conversation', async () =
 
 test('another conversation stands in its place from its first moment on', async () => {
   const panel = page.getByRole('complementary')
+  await list().first().getByRole('button').click()
+  await page.keyboard.press('Control+2')
+  await expect.poll(async () => (await page.getByRole('main').boundingBox())?.width).toBe(551)
   await page.evaluate(() => {
     const widths = new Set<number | undefined>()
     requestAnimationFrame(function note() {
