@@ -194,6 +194,35 @@ test('the space bar leads on to the end, and folding a step with it does not sto
   await toEnd.waitFor({ state: 'detached' })
 })
 
+test('a conversation comes back where it was left, and shows no other place before', async () => {
+  const { page, model } = window
+  model.setScript([{ text: Array.from({ length: 30 }, (_, index) => paragraph(`Left ${index}`)).join('') }])
+  for (const text of ['Once', 'Twice']) {
+    await window.send(text)
+    await page.getByRole('button', { name: 'Retry' }).waitFor()
+  }
+  const read = messages().getByText('Left 4').first()
+  await messages().hover()
+  await page.mouse.wheel(0, -10)
+  await read.evaluate((text) => text.scrollIntoView({ block: 'center' }))
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+  await page.keyboard.press('Control+n')
+  await messages().waitFor({ state: 'detached' })
+
+  const shown = page.evaluate(async () => {
+    const texts = new Set<string | null | undefined>()
+    for (let frames = 0; frames < 30; frames += Math.sign(texts.size)) {
+      await new Promise(requestAnimationFrame)
+      const list = document.querySelector('[data-transcript]')?.parentElement?.getBoundingClientRect()
+      const text = list && document.elementFromPoint(list.x + 100, list.y + list.height / 2)?.closest('p')
+      if (text) texts.add(text.textContent?.slice(0, 6))
+    }
+    return [...texts]
+  })
+  await page.getByRole('navigation').getByText('Work', { exact: true }).click()
+  expect(await shown).toEqual(['Left 4'])
+})
+
 test('a click that comes too late to stop an answer clears nothing', async () => {
   const { page, model } = window
   const asked = Promise.withResolvers<void>()

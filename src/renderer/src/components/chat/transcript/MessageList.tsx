@@ -63,18 +63,21 @@ function Messages({ sessionId, visit, onGoToEnd }: MessagesProps) {
   const searched = useSearchedMessage(visit.words, messages, items)
   const lastPlace = useLeftPlace(sessionId, messages, items)
   const left = searched || visit.isAtEnd ? undefined : lastPlace
+  const wanted = (searched ?? left)?.index
   const list = useRef<HTMLElement>(null)
   const { firstDrawn, end, hiddenMessageCount, showEarlier, laterMessageCount, showLater } = useVisibleEnd(
     messages,
     items.length,
     list,
-    searched?.index ?? left?.index,
+    wanted,
   )
   const isCut = laterMessageCount > 0
   const { isFollowing, followsEnd, follow, showPlace, ...handlers } = useFollowing(list, isCut)
   useKeepPlace(sessionId, left, firstDrawn, list, { followsEnd, showPlace })
   useShownPlace(searched, list, firstDrawn, showPlace)
   const goToEnd = isCut ? onGoToEnd : follow
+  // What is drawn before it is the end, which would show for a moment.
+  const isOnItsWay = wanted !== undefined && firstDrawn > wanted
 
   const [seenBefore] = useState(streamingMessageId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer leads to the end
@@ -100,7 +103,7 @@ function Messages({ sessionId, visit, onGoToEnd }: MessagesProps) {
         tabIndex={0}
         {...handlers}
       >
-        <div className="ui-column" data-transcript>
+        <div className="ui-column" data-transcript style={isOnItsWay ? { visibility: 'hidden' } : undefined}>
           {hiddenMessageCount > 0 && (
             <Button variant="ghost" className="mx-auto" onClick={showEarlier}>
               {withNote(t('messageList.loadMoreMessages'), String(hiddenMessageCount))}

@@ -37,10 +37,12 @@ export function useVisibleEnd(
   const hiddenMessageCount = Math.max(0, Math.min(end - visibleCount, start))
   // Counted from the beginning: a message that comes in at the end must not take an earlier one away until the page
   // has time for it, which a busy one does not have while an answer streams.
-  const undrawn = useUndrawn(() => (isFar ? start : count - countFirst(messages)), {
-    step: DRAWN_STEP,
-    least: hiddenMessageCount,
-  })
+  // Nobody waits for the steps up to there.
+  const isNear = count - start <= MOST_DRAWN_FIRST
+  const undrawn = useUndrawn(
+    () => (isFar ? start : Math.min(count - countFirst(messages), isNear ? start : count)),
+    { step: DRAWN_STEP, least: hiddenMessageCount },
+  )
   useKeptPlace(list, undrawn)
 
   return {
