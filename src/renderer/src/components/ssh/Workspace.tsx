@@ -62,11 +62,17 @@ function FileColumns() {
   const [begun, setBegun] = useState<string[]>([])
   if (online && !begun.includes(online)) setBegun([...begun, online])
   const shown = begun.filter((id) => openTabs.some(({ connectionId }) => connectionId === id))
-  return shown.map((id) => (
-    <aside key={id} hidden={!isOpen || id !== active} className="machines-side">
-      <ServerFiles connectionId={id} />
-    </aside>
-  ))
+  return (
+    <>
+      {/* Its place, until the machine has answered: coming later, it would push the terminal aside. */}
+      {isOpen && active && !shown.includes(active) && <div className="machines-side" />}
+      {shown.map((id) => (
+        <aside key={id} hidden={!isOpen || id !== active} className="machines-side">
+          <ServerFiles connectionId={id} />
+        </aside>
+      ))}
+    </>
+  )
 }
 
 /** All that is there, begun where its terminals begin. */
