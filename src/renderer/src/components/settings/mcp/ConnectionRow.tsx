@@ -47,27 +47,23 @@ export function ConnectionRow({ server: { id, name } }: { server: McpServerConfi
     toast.success(t('refreshed'))
   }
 
-  const isConnecting = status === 'connecting'
+  const isConnected = status === 'connected'
+  const isConnecting = !isConnected && (isWaiting || status === 'connecting')
   return (
     <div className="border-t border-line pt-4">
       <div className="flex flex-wrap items-center gap-2">
-        {status === 'connected' ? (
-          <>
-            <Button icon={<Square aria-hidden />} onClick={() => void during(disconnect)}>
-              {t('disconnect')}
-            </Button>
-            <Button icon={<RotateCw aria-hidden />} busy={isWaiting} onClick={() => void during(refresh)}>
-              {t('refresh')}
-            </Button>
-          </>
-        ) : (
-          <Button
-            variant="primary"
-            icon={<Play aria-hidden />}
-            busy={isWaiting || isConnecting}
-            onClick={() => void during(connect)}
-          >
-            {t(isWaiting || isConnecting ? 'connecting' : 'connect')}
+        {/* One for both, so that it keeps the focus. */}
+        <Button
+          variant={isConnected ? 'secondary' : 'primary'}
+          icon={isConnected ? <Square aria-hidden /> : <Play aria-hidden />}
+          busy={isConnecting}
+          onClick={() => void during(isConnected ? disconnect : connect)}
+        >
+          {t(isConnected ? 'disconnect' : isConnecting ? 'connecting' : 'connect')}
+        </Button>
+        {isConnected && (
+          <Button icon={<RotateCw aria-hidden />} busy={isWaiting} onClick={() => void during(refresh)}>
+            {t('refresh')}
           </Button>
         )}
         <span className="ml-auto pr-2">
