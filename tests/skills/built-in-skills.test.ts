@@ -75,7 +75,7 @@ const FORM = `%PDF-1.4
 1 0 obj <</Type/Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R]>> >> endobj
 2 0 obj <</Type/Pages /Kids [3 0 R] /Count 1>> endobj
 3 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots [4 0 R 5 0 R]>> endobj
-4 0 obj <</Type/Annot /Subtype/Widget /FT/Tx /T (name) /Rect [10 10 90 30]>> endobj
+4 0 obj <</Type/Annot /Subtype/Widget /FT/Tx /T (name) /MaxLen 0 /Rect [10 10 90 30]>> endobj
 5 0 obj <</Type/Annot /Subtype/Widget /FT/Btn /T (agree) /Rect [10 50 30 70] /AP <</N <</Yes 6 0 R>> >> >> endobj
 6 0 obj <</Type/XObject /Subtype/Form /BBox [0 0 9 9] /Length 12>> stream
 0 0 9 9 re f

@@ -147,6 +147,8 @@ function fillIn(name, { field, kind }, value) {
     const most = field.getMaxLength()
     if (most && text.length > most)
       throw new Refusal(`"${name}" takes ${most} letters, and not ${text.length}.`)
+    // Some programs write this for a text of any length.
+    if (most === 0) field.removeMaxLength()
     return field.setText(text)
   }
   if (!text) return field.clear()
