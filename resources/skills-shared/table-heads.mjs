@@ -28,10 +28,10 @@ export function renameTableColumns(office) {
 }
 
 /** `Sales[Amount]` and `Sales[[#This Row],[Amount]]`. */
-const REFERENCE = /([\p{L}_\\][\p{L}\p{N}_.\\]*)\[(?:[^[\]]|\[[^[\]]*\])*\]/gu
+export const TABLE_REFERENCE = /([\p{L}_\\][\p{L}\p{N}_.\\]*)\[(?:[^[\]]|\[[^[\]]*\])*\]/gu
 
 const renameIn = (formula, renamed) =>
-  formula.replace(REFERENCE, (reference, table) => {
+  formula.replace(TABLE_REFERENCE, (reference, table) => {
     const names = renamed.get(table.toLowerCase())
     return reference.replace(/\[([^[\]]+)\]/g, (part, name) =>
       names?.has(name) ? `[${names.get(name)}]` : part,

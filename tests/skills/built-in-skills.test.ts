@@ -609,6 +609,25 @@ trailer <</Root 1 0 R>>
     expected: expect.stringContaining('| 129999 | 6 |'),
   },
   {
+    name: 'formulas are calculated also where they name tables, cells and places in words',
+    files: {
+      'a.xlsx': await makeWorkbook(),
+      'cells.json': JSON.stringify({
+        cells: {
+          Sales: { B3: 25 },
+          2024: {
+            A5: '=SUM(Sales[Amount])*Factor',
+            B5: '=Sales[[#Headers],[Total]]',
+            C5: '=INDIRECT("Sales!B"&ROW(A3))',
+          },
+        },
+      }),
+    },
+    commands: [['spreadsheets/edit.mjs', 'a.xlsx', 'cells.json', '--out', 'b.xlsx']],
+    look: async () => (await sheet('b.xlsx', 1)).at(-1),
+    expected: ['2579', 'Total', '25'],
+  },
+  {
     name: 'sums of cents are compared as in every spreadsheet',
     files: {
       'a.json':

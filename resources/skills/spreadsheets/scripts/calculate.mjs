@@ -3,7 +3,7 @@
  * itself see them. Formulas that cannot be calculated here keep no result that may be wrong by now.
  */
 
-import { Malformed, parseFormula, Unknown } from './formula.mjs'
+import { Malformed, moveFormula, parseFormula, Unknown } from './formula.mjs'
 import { CellError, cellsOf, compare, FUNCTIONS, toBoolean, toNumber, toText } from './functions.mjs'
 import { toDay } from './shared/cells.mjs'
 
@@ -12,10 +12,11 @@ const DEEPEST = 400
 const MOST_RANGES = 30
 
 /**
- * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. Answers what
- * became of each formula that depends on a change or has no result yet: `{ cell, value }`, or without a value where it is unknown.
+ * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. `names`: what
+ * the names of the workbook stand for, such as "Prices!$B$2" for "vat"; those of one sheet as "prices!vat". Answers what became of
+ * each formula that depends on a change or has no result yet: `{ cell, value }`, or without a value where it is unknown.
  */
-export function calculate(sheets) {
+export function calculate(sheets, names) {
   const done = new Map()
   const byName = new Map([...sheets].map(([name, rows]) => [name.toLowerCase(), { rows, ...measure(rows) }]))
   const hasChanges = [...sheets.values()].some(hasChange)
@@ -74,7 +75,7 @@ export function calculate(sheets) {
       return { value: value ?? 0 }
     } catch (error) {
       if (error instanceof CellError) return { value: { error: error.message } }
-      if (!(error instanceof Unknown)) throw error
+      if (!(error instanceof Unknown) && !(error instanceof Malformed)) throw error
       return { isUnknown: true }
     }
   }
@@ -145,6 +146,22 @@ export function calculate(sheets) {
     return value[0][0]
   }
 
+  const opened = new Set()
+
+  function evaluateName(name, sheet) {
+    const key = name.toLowerCase()
+    const meaning = names.get(`${sheet.toLowerCase()}!${key}`) ?? names.get(key)
+    // Without "$" it stands for another place in each cell. One that names itself has no end.
+    if (meaning === undefined || moveFormula(meaning, 1, 1) !== meaning || opened.has(key))
+      throw new Unknown(name)
+    opened.add(key)
+    try {
+      return evaluate(parseFormula(meaning), sheet)
+    } finally {
+      opened.delete(key)
+    }
+  }
+
   function evaluate(tree, sheet) {
     const inner = (node) => checked(evaluate(node, sheet))
     if (tree.type === 'value') return checked(tree.value)
@@ -152,7 +169,7 @@ export function calculate(sheets) {
     if (tree.type === 'operation')
       return operate(tree.sign, single(inner(tree.left)), single(inner(tree.right)))
     const { name, args } = tree
-    if (tree.type === 'name') throw new Unknown(name)
+    if (tree.type === 'name') return evaluateName(name, sheet)
     if (name === 'IF') {
       const isTrue = toBoolean(single(inner(args[0])))
       if (isTrue) return args[1] ? inner(args[1]) : true
@@ -168,6 +185,15 @@ export function calculate(sheets) {
       const now = new Date()
       const local = toDay(new Date(now.getTime() - now.getTimezoneOffset() * 60_000))
       return name === 'NOW' ? local : Math.floor(local)
+    }
+    if (name === 'INDIRECT' && args.length === 1) {
+      const place = parseFormula(toText(single(inner(args[0]))))
+      if (['range', 'name'].includes(place.type)) return evaluate(place, sheet)
+      throw new CellError('#REF!')
+    }
+    if (['ROW', 'COLUMN'].includes(name) && args[0]?.type === 'range') {
+      const [first, last] = name === 'ROW' ? [args[0].top, args[0].bottom] : [args[0].left, args[0].right]
+      if (first === last) return first
     }
     if (!Object.hasOwn(FUNCTIONS, name)) throw new Unknown(name)
     const values = args.map((node) => (name.startsWith('COUNT') ? evaluate(node, sheet) : inner(node)))

@@ -198,7 +198,8 @@ function spanTo(start, { type, name, args = [] }) {
 const NEWER =
   /(?<![\w.])(?:XLOOKUP|XMATCH|TEXTJOIN|CONCAT|IFS|SWITCH|MAXIFS|MINIFS|IFNA|DAYS|STDEV\.[SP]|VAR\.[SP]|RANK\.(?:EQ|AVG)|PERCENTILE\.(?:INC|EXC)|QUARTILE\.(?:INC|EXC)|MODE\.SNGL|NORM\.\w+|ISOWEEKNUM|NUMBERVALUE|UNICHAR|UNICODE|FORMULATEXT|XOR|LET|LAMBDA|UNIQUE|SEQUENCE)(?=\()/gi
 
-const outsideTexts = (formula, change) =>
+/** `change` gets what stands outside of quotes. */
+export const outsideTexts = (formula, change) =>
   formula.replace(/"(?:[^"]|"")*"|[^"]+/g, (part) => (part.startsWith('"') ? part : change(part)))
 
 export const toStored = (formula) =>

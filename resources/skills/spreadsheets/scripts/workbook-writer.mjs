@@ -18,6 +18,7 @@ import {
   readString,
 } from './shared/workbook.mjs'
 import { find, findAll, get, isNamed, textOf } from './shared/xml.mjs'
+import { createTableReader } from './table-places.mjs'
 
 const SPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
@@ -369,9 +370,20 @@ export function createWriter(office) {
     }
   }
 
+  function readNames() {
+    const order = findAll(find(book, 'sheets'), 'sheet').map((sheet) => get(sheet, 'name'))
+    return new Map(
+      findAll(find(book, 'definedNames'), 'definedName').map((each) => {
+        const own = order[get(each, 'localSheetId')]
+        return [`${own === undefined ? '' : `${own}!`}${get(each, 'name')}`.toLowerCase(), textOf(each)]
+      }),
+    )
+  }
+
   /** Answers the cells whose formulas could not be calculated, and those that came out as an error. */
   function finish() {
     const bookReader = { strings: texts, isDate: () => false, starts1904 }
+    const writePlaces = createTableReader(office, [...sheets.values()])
     const elements = new Map()
     const model = new Map(
       [...sheets.values()].map((sheet) => {
@@ -383,10 +395,11 @@ export function createWriter(office) {
             if (!found && !changed.has(cell)) continue
             const { value = null, formula, isError, isUnknown } = found ?? {}
             const text = formula && (get(formula, 't') === 'array' ? '{}' : textOf(formula))
+            const number = Number(get(row, 'r'))
             const entry = {
-              row: Number(get(row, 'r')),
+              row: number,
               value: isError ? readError(value) : value,
-              formula: text,
+              formula: text && writePlaces(text, number),
               isChanged: changed.has(cell),
               isUnknown,
             }
@@ -399,7 +412,7 @@ export function createWriter(office) {
       }),
     )
     const [unknown, errors] = [[], []]
-    for (const result of calculate(model)) {
+    for (const result of calculate(model, readNames())) {
       const cell = elements.get(result.cell)
       const place = `${result.sheet}!${get(cell, 'r')}`
       if (!('value' in result)) unknown.push(place)
