@@ -115,6 +115,37 @@ test('a workbook keeps the edits of each sheet until they are saved', async () =
   await panel().getByRole('alert').waitFor()
 })
 
+test('a row that is deleted while the workbook is read again is the one that its user has seen', async () => {
+  const { page } = work
+  const makeList = (...names: string[]) => {
+    const rows = names.map((name) => `<row><c t="inlineStr"><is><t>${name}</t></is></c></row>`)
+    const space = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+    const sheet = `<worksheet xmlns="${space}"><sheetData>${rows.join('')}</sheetData></worksheet>`
+    return makeWorkbook({ 'xl/worksheets/sheet1.xml': sheet })
+  }
+  await open('list.xlsx', await makeList('tea', 'cake', 'pie'))
+  const isSlow = Promise.withResolvers<void>()
+  await page.route(/list\.xlsx/, async (route) => {
+    await isSlow.promise
+    await route.continue()
+  })
+  const reading = page.waitForRequest(/list\.xlsx/)
+  await writeFile(inFolder('list.xlsx'), await makeList('milk', 'tea', 'cake', 'pie'))
+  await reading
+  await cell(1, 0).hover()
+  await button('Delete row 2').click()
+  isSlow.resolve()
+  await panel().getByText('3×1').waitFor()
+  await panel().getByText('modified').waitFor()
+  expect(await panel().locator('[data-row] [data-column="0"]').allTextContents()).toEqual([
+    'milk',
+    'tea',
+    'pie',
+  ])
+  await button('Save').click()
+  await panel().getByText('modified').waitFor({ state: 'detached' })
+})
+
 test('a table is read and changed by keyboard alone', async () => {
   const { keyboard } = work.page
   const rows = Array.from({ length: 5000 }, (_, n) => `a${n},b${n},c${n}`)

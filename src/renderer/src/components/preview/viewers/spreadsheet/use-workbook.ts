@@ -103,18 +103,22 @@ export function useWorkbook({
       // Another sheet may be on its way, and would not come back with the viewer.
       report.current({ state: { ...changed, active }, build: () => buildFile(changed) })
     }
-    const shownGrid = () => latest.current?.sheets[active]?.grid
+    /** In the row that the user has seen, wherever it stands when the change is made; nowhere if it may be gone. */
+    const changeRow = (row: number, step: (sheet: EditedSheet, row: number | undefined) => EditedSheet) => {
+      const shown = latest.current?.sheets[active]?.grid
+      change((sheet) =>
+        step(sheet, shown && shown !== sheet.grid ? findRowAgain(shown, row, sheet.grid) : row),
+      )
+    }
     return {
-      setCell(row: number, column: number, text: string) {
-        const shown = shownGrid()
-        change((sheet) => {
-          const place = shown && shown !== sheet.grid ? findRowAgain(shown, row, sheet.grid) : row
+      setCell: (row: number, column: number, text: string) =>
+        changeRow(row, (sheet, place) => {
           if (place !== undefined) return setCell(sheet, place, column, text)
           refuseCell(row, column, text)
           return sheet
-        })
-      },
-      deleteRow: (row: number) => change((sheet) => deleteRow(sheet, row)),
+        }),
+      deleteRow: (row: number) =>
+        changeRow(row, (sheet, place) => (place === undefined ? sheet : deleteRow(sheet, place))),
       addRow: () => change(addRow),
       undo: () => change(undo),
       redo: () => change(redo),
