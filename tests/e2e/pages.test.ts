@@ -67,7 +67,15 @@ test('a page has its own scripts at once, what lies outside after a click, and i
   const asked = content.getByRole('button', { name: 'Ask' }).click()
   await panel.getByText('Sure?').waitFor()
   await panel.getByRole('button', { name: 'Confirm' }).click()
-  await panel.getByRole('textbox', { name: 'Who?' }).fill('Eve')
+  const who = panel.getByRole('textbox', { name: 'Who?' })
+  await who.focus()
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'yi wa', selectionStart: 5, selectionEnd: 5 })
+  // The input method takes the key, and the page is only told of it.
+  const key = { key: 'Escape', code: 'Escape', windowsVirtualKeyCode: 229 }
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key })
+  await keyboard.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
+  await who.fill('Eve')
   await page.keyboard.press('Enter')
   await asked
   await content.getByText('true Eve').waitFor()

@@ -1,5 +1,6 @@
 import { useChatStore } from '../../stores/chat-store.ts'
 import { isChatHidden, type UIState, useUIStore } from '../../stores/ui-store.ts'
+import { isComposing } from '../ui/typing-keys.ts'
 import { findRoom, isOpen, useRoom } from './room.ts'
 
 /** The preview is what the others make room for. Who comes first gets its place back first. */
@@ -76,7 +77,7 @@ function closeWhenLeft(side: Side): () => void {
     if (isBeside || target.closest('.window-list [aria-current]')) close()
   }
   const onKeyDown = (press: KeyboardEvent) => {
-    if (press.key !== 'Escape' || press.defaultPrevented) return
+    if (press.key !== 'Escape' || press.defaultPrevented || isComposing(press)) return
     press.preventDefault()
     close()
   }

@@ -9,6 +9,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { IconButton } from '../ui/Button.tsx'
 import { SearchInput } from '../ui/SearchInput.tsx'
+import { isComposing } from '../ui/typing-keys.ts'
 import { ListTotals } from './ListTotals.tsx'
 import { startConversation } from './open-session.ts'
 import { SessionRows } from './SessionRows.tsx'
@@ -83,7 +84,7 @@ export function SessionListPanel() {
             )
           }
           onKeyDownCapture={(event) => {
-            if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+            if (event.key !== 'Escape' || isComposing(event)) return
             // Neither a list that lies over the page nor an answer that streams is meant.
             event.preventDefault()
             event.currentTarget.blur()

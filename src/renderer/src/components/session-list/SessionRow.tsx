@@ -12,7 +12,7 @@ import { HighlightText } from '../ui/HighlightText.tsx'
 import { keepsField } from '../ui/keeps-field.ts'
 import { ListRow } from '../ui/ListRow.tsx'
 import { StatusDot } from '../ui/StatusDot.tsx'
-import { isSubmitKey } from '../ui/typing-keys.ts'
+import { isComposing, isSubmitKey } from '../ui/typing-keys.ts'
 
 interface SessionRowProps {
   /** In the list, in pixels. */
@@ -135,7 +135,7 @@ function TitleField({ id, title, row, onEnd }: TitleFieldProps) {
       onBlur={(event) => keepsField(event) || end()}
       onKeyDown={(event) => {
         if (isSubmitKey(event)) leave()
-        else if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
+        else if (event.key === 'Escape' && !isComposing(event)) {
           event.preventDefault()
           isCancelled.current = true
           leave()

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { PageQuestion } from '#shared/services/previews.ts'
 import { Button } from '../../../ui/Button.tsx'
 import { Input } from '../../../ui/Input.tsx'
+import { isComposing } from '../../../ui/typing-keys.ts'
 import { wasPageJustUsed } from './guard-focus.ts'
 
 /** The page's message boxes. It stands still until the user has answered, and the rest of the window goes on. */
@@ -36,7 +37,7 @@ export function QuestionForm({
       className="page-question"
       onSubmit={submit}
       onKeyDown={(event) => {
-        if (event.key !== 'Escape') return
+        if (event.key !== 'Escape' || isComposing(event)) return
         event.stopPropagation()
         answer(null)
       }}
