@@ -95,8 +95,11 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
 
 /** After a start the providers and their keys are a moment on their way. */
 const KEYS_ARRIVE_MS = 400
-/** What the last conversation was sure of stands in the next one from its first moment: coming later, it would push the messages up. */
-let wasSure = false
+/**
+ * What the last conversation was sure of stands in the next one from its first moment, also after a start: coming later, it
+ * would push the messages up.
+ */
+const LACKING = 'zenthari-lacks-model'
 
 function useLack(): Lack | 'off' | 'locked' | 'apiKeyGone' | undefined {
   const lack = useProviderStore((state) => {
@@ -104,12 +107,17 @@ function useLack(): Lack | 'off' | 'locked' | 'apiKeyGone' | undefined {
     return chosen && !chosen.enabled ? 'off' : findLack(chosen ?? null)
   })
   const isLacking = lack !== undefined
-  const [isSure, setSure] = useState(wasSure)
+  const [isSure, setSure] = useState(() => localStorage.getItem(LACKING) !== null)
   useEffect(() => {
-    wasSure = isSure
+    if (isSure) localStorage.setItem(LACKING, 'true')
+    else localStorage.removeItem(LACKING)
   }, [isSure])
   useEffect(() => {
-    if (!isLacking) return
+    if (!isLacking) {
+      // It may have been set up on another page.
+      setSure(false)
+      return
+    }
     const timer = setTimeout(() => setSure(true), KEYS_ARRIVE_MS)
     return () => {
       clearTimeout(timer)
