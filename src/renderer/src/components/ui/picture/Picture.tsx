@@ -1,7 +1,7 @@
 import { ImageOff } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { OpenOutsideButton } from './OpenOutsideButton.tsx'
-import { usePicture } from './use-picture.ts'
+import { findRoom, usePicture } from './use-picture.ts'
 
 export interface PictureProps {
   /** Without one it is still on its way. */
@@ -21,7 +21,7 @@ export function Picture({ address, name, title, path }: PictureProps) {
   const picture = usePicture(address, LONGEST_SIDE)
   if (picture !== 'tooLarge') {
     // One that cannot be read at all shows its name.
-    const source = picture === 'failed' ? undefined : picture?.source
+    const source = picture === 'failed' ? undefined : (picture?.source ?? findRoom(address))
     return <img srcSet={source} alt={name} title={title} loading="lazy" decoding="async" draggable={false} />
   }
   return (
