@@ -2,7 +2,7 @@
 import { find, findAll, findDeep, get, isNamed, textOf, writeXml } from './xml.mjs'
 
 const PARTS = {
-  docx: /^word\/(?:document|header\d*|footer\d*|footnotes|endnotes|comments)\.xml$/,
+  docx: /^word\/(?:document|header\d*|footer\d*|footnotes|endnotes|comments|diagrams\/data\d*)\.xml$/,
   pptx: /^ppt\/(?:slides|notesSlides)\/[^/]+\.xml$|^ppt\/diagrams\/data\d*\.xml$/,
   xlsx: /^xl\/(?:sharedStrings|(?:worksheets|drawings)\/[^/]+)\.xml$/,
 }
@@ -169,6 +169,23 @@ function lookOf(run) {
   return children.length || Object.keys(attributes).length
     ? writeXml({ name: 'look', attributes, children })
     : ''
+}
+
+/**
+ * A diagram keeps a drawing of itself, which programs show in place of its texts until somebody changes these by hand.
+ * `changed`: what the diagrams say now, `{ pieces }` each, by what they said before.
+ */
+export function redrawDiagrams(office, changed) {
+  for (const part of office.names().filter((name) => /\/diagrams\/drawing\d*\.xml$/.test(name))) {
+    for (const paragraph of findDeep(office.tree(part), 'p')) {
+      const groups = groupRuns(paragraph)
+      const found = changed.get(groups.map(({ text }) => text).join(''))
+      if (!groups.length || !found) continue
+      const { pieces } = found.length > 1 ? found.shift() : found[0]
+      const isAlike = pieces.length === groups.length
+      changeText({ groups }, isAlike ? pieces : groups.map((_, index) => (index ? '' : pieces.join(''))))
+    }
+  }
 }
 
 export function changeText(text, pieces) {

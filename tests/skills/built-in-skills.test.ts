@@ -136,9 +136,30 @@ function wordForm(): Buffer {
     'word/document.xml': `<w:document xmlns:w="${space}/wordprocessingml/2006/main"><w:body><w:p><w:r><w:t>Left</w:t><w:ptab/><w:t>Right</w:t></w:r></w:p><w:p><w:sdt><w:sdtPr><w:showingPlcHdr/></w:sdtPr><w:sdtContent><w:r><w:rPr><w:rStyle w:val="PlaceholderText"/></w:rPr><w:t>Type here</w:t></w:r></w:sdtContent></w:sdt></w:p></w:body></w:document>`,
     'word/numbering.xml': `<w:numbering xmlns:w="${space}/wordprocessingml/2006/main"><w:lvl><w:numFmt w:val="bullet"/><w:lvlText w:val="o"/></w:lvl><w:lvl><w:numFmt w:val="decimal"/><w:lvlText w:val="Clause %1"/></w:lvl></w:numbering>`,
   }
+  return packOffice(parts)
+}
+
+/** A diagram, and the drawing of itself that it keeps. */
+const DIAGRAM = packOffice({
+  '[Content_Types].xml': '<Types/>',
+  '_rels/.rels':
+    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="ppt/presentation.xml"/></Relationships>',
+  'ppt/presentation.xml': '<p:presentation xmlns:p="p"/>',
+  'ppt/diagrams/data1.xml':
+    '<d:pt xmlns:d="d" xmlns:a="a"><d:t><a:p><a:r><a:t>Plan</a:t></a:r></a:p></d:t></d:pt>',
+  'ppt/diagrams/drawing1.xml':
+    '<d:sp xmlns:d="d" xmlns:a="a"><d:txBody><a:p><a:r><a:t>Plan</a:t></a:r></a:p></d:txBody></d:sp>',
+})
+
+function packOffice(parts: Record<string, string>): Buffer {
   const archive = CFB.utils.cfb_new()
   for (const [name, text] of Object.entries(parts)) CFB.utils.cfb_add(archive, `/${name}`, Buffer.from(text))
   return Buffer.from(CFB.write(archive, { type: 'buffer', fileType: 'zip' }) as Uint8Array)
+}
+
+const officePart = async (name: string, part: string) => {
+  const found = CFB.find(CFB.read(await bytes(name), { type: 'buffer' }), part)
+  return Buffer.from(found?.content ?? []).toString()
 }
 
 /** Filled in, with words that are read from the right: as the page shows them, letter by letter from the left. */
@@ -551,8 +572,7 @@ trailer <</Root 1 0 R>>
       ['word-documents/shared/texts.mjs', 'apply', 'a.docx', 'new.json', '--out', 'b.docx'],
     ],
     look: async () => {
-      const part = CFB.find(CFB.read(await bytes('b.docx'), { type: 'buffer' }), '/word/document.xml')
-      const written = Buffer.from(part?.content ?? []).toString()
+      const written = await officePart('b.docx', '/word/document.xml')
       return [
         JSON.parse(await text('texts.json')),
         written.replace(/^.*<w:body>| xml:space="preserve"/gs, ''),
@@ -562,6 +582,13 @@ trailer <</Root 1 0 R>>
       { 'document 1': ['Left', 'Right'], 'document 2': 'Type here', 'numbering 2': 'Clause %1' },
       '<w:p><w:r><w:t>Links</w:t><w:ptab/><w:t>Rechts</w:t></w:r></w:p><w:p><w:sdt><w:sdtPr/><w:sdtContent><w:r><w:rPr/><w:t>Anna</w:t></w:r></w:sdtContent></w:sdt></w:p></w:body></w:document>',
     ],
+  },
+  {
+    name: 'a diagram shows its new words',
+    files: { 'a.pptx': DIAGRAM, 'de.json': '{ "diagrams/data1 1": "Ziel" }' },
+    commands: [['translate-documents/shared/texts.mjs', 'apply', 'a.pptx', 'de.json', '--out', 'b.pptx']],
+    look: () => officePart('b.pptx', '/ppt/diagrams/drawing1.xml'),
+    expected: expect.stringContaining('<a:t>Ziel</a:t>'),
   },
   {
     name: 'the text boxes of a workbook are read, and translated with its cells',

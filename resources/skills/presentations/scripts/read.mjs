@@ -106,15 +106,13 @@ function readFrame(office, part, shape) {
   const [chart] = findDeep(shape, 'chart')
   const target = chart && office.relations(part).find(({ id }) => id === get(chart, 'id'))?.target
   if (target && office.has(target)) return readChart(office.tree(target))
-  const data = office.relations(part).filter(({ type }) => type === 'diagramData')
-  return data
-    .map(({ target }) =>
-      [...findDeep(office.tree(target), 't')]
-        .map(textOf)
-        .filter((text) => text.trim())
-        .map((text) => `- ${text}`)
-        .join('\n'),
-    )
+  const [diagram] = findDeep(shape, 'relIds')
+  const data = diagram && office.relations(part).find(({ id }) => id === get(diagram, 'dm'))?.target
+  if (!data || !office.has(data)) return ''
+  return [...findDeep(office.tree(data), 'p')]
+    .map((paragraph) => [...findDeep(paragraph, 't')].map(textOf).join('').trim())
+    .filter(Boolean)
+    .map((text) => `- ${text}`)
     .join('\n')
 }
 
