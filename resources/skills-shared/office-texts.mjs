@@ -19,7 +19,9 @@ export function listTexts(office, kind) {
       : [...findDeep(root, 'p')]
     const free = new Set([...findDeep(root, 'tc')].filter(isFree).map((cell) => [...findDeep(cell, 'p')][0]))
     const controls = findControls(root)
+    const copies = new Set(listCopies(root).map(({ copy }) => copy))
     return paragraphs.flatMap((paragraph, index) => {
+      if (copies.has(paragraph)) return []
       const groups = groupRuns(paragraph)
       for (const group of groups) group.control = controls.get(group.nodes[0])
       const isEmpty = !groups.some(({ text }) => text.trim())
@@ -181,11 +183,36 @@ export function redrawDiagrams(office, changed) {
       const groups = groupRuns(paragraph)
       const found = changed.get(groups.map(({ text }) => text).join(''))
       if (!groups.length || !found) continue
-      const { pieces } = found.length > 1 ? found.shift() : found[0]
-      const isAlike = pieces.length === groups.length
-      changeText({ groups }, isAlike ? pieces : groups.map((_, index) => (index ? '' : pieces.join(''))))
+      changeCopy(groups, (found.length > 1 ? found.shift() : found[0]).pieces)
     }
   }
+}
+
+/** Text boxes stand in a file a second time, for programs from before 2010. */
+export function renewCopies(office, kind) {
+  for (const part of office.names().filter((name) => PARTS[kind].test(name))) {
+    if (!office.read(part).includes('AlternateContent')) continue
+    for (const { shown, copy } of listCopies(office.tree(part)))
+      changeCopy(
+        groupRuns(copy),
+        groupRuns(shown).map(({ text }) => text),
+      )
+  }
+}
+
+/** Paragraphs that are shown, each with its copy for older programs. */
+function listCopies(root) {
+  return [...findDeep(root, 'AlternateContent')].flatMap((each) => {
+    const [shown, copies] = ['Choice', 'Fallback'].map((name) => [...findDeep(find(each, name), 'p')])
+    return shown.length === copies.length
+      ? shown.map((paragraph, index) => ({ shown: paragraph, copy: copies[index] }))
+      : []
+  })
+}
+
+function changeCopy(groups, pieces) {
+  const isAlike = pieces.length === groups.length
+  changeText({ groups }, isAlike ? pieces : groups.map((_, index) => (index ? '' : pieces.join(''))))
 }
 
 export function changeText(text, pieces) {

@@ -8,7 +8,7 @@ import { findDifference } from './difference.mjs'
 import { asTyped } from './find-words.mjs'
 import { renameInFormulas } from './formula-texts.mjs'
 import { openOffice } from './office-file.mjs'
-import { changeText, listTexts, redrawDiagrams } from './office-texts.mjs'
+import { changeText, listTexts, redrawDiagrams, renewCopies } from './office-texts.mjs'
 import { renameTableColumns } from './table-heads.mjs'
 
 const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
@@ -38,6 +38,7 @@ run(
     const before = texts.map(({ pieces }) => pieces.join(''))
     const count = action === 'apply' ? apply(texts, wanted) : replace(texts, wanted)
     if (!count) throw new Refusal('Nothing would change, so no file was written.')
+    renewCopies(office, kind)
     const inDiagrams = texts.flatMap(({ key, pieces }, index) =>
       key.startsWith('diagrams/') ? [{ old: before[index], pieces }] : [],
     )

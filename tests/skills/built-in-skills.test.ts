@@ -151,6 +151,22 @@ const DIAGRAM = packOffice({
     '<d:sp xmlns:d="d" xmlns:a="a"><d:txBody><a:p><a:r><a:t>Plan</a:t></a:r></a:p></d:txBody></d:sp>',
 })
 
+/** As Word writes a text box: once for itself, and once for its versions from before 2010. */
+const TEXT_BOX = packOffice({
+  '[Content_Types].xml': '<Types/>',
+  '_rels/.rels':
+    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
+  'word/document.xml': `<w:document xmlns:w="w" xmlns:mc="mc"><w:body><w:p><w:r><mc:AlternateContent>${[
+    'Choice',
+    'Fallback',
+  ]
+    .map(
+      (kind) =>
+        `<mc:${kind}><w:txbxContent><w:p><w:r><w:t>Sale</w:t></w:r></w:p></w:txbxContent></mc:${kind}>`,
+    )
+    .join('')}</mc:AlternateContent></w:r></w:p></w:body></w:document>`,
+})
+
 function packOffice(parts: Record<string, string>): Buffer {
   const archive = CFB.utils.cfb_new()
   for (const [name, text] of Object.entries(parts)) CFB.utils.cfb_add(archive, `/${name}`, Buffer.from(text))
@@ -589,6 +605,19 @@ trailer <</Root 1 0 R>>
     commands: [['translate-documents/shared/texts.mjs', 'apply', 'a.pptx', 'de.json', '--out', 'b.pptx']],
     look: () => officePart('b.pptx', '/ppt/diagrams/drawing1.xml'),
     expected: expect.stringContaining('<a:t>Ziel</a:t>'),
+  },
+  {
+    name: 'a text box is translated once, for newer and older programs',
+    files: { 'a.docx': TEXT_BOX, 'de.json': '{ "document 2": "Angebot" }' },
+    commands: [
+      ['translate-documents/shared/texts.mjs', 'list', 'a.docx', '--out', 'en.json'],
+      ['translate-documents/shared/texts.mjs', 'apply', 'a.docx', 'de.json', '--out', 'b.docx'],
+    ],
+    look: async () => [
+      JSON.parse(await text('en.json')),
+      (await officePart('b.docx', '/word/document.xml')).match(/Sale|Angebot/g),
+    ],
+    expected: [{ 'document 2': 'Sale' }, ['Angebot', 'Angebot']],
   },
   {
     name: 'the text boxes of a workbook are read, and translated with its cells',
