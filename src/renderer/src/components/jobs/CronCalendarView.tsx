@@ -24,9 +24,9 @@ export function CronCalendarView() {
   const due = useDueDays(days)
   // It stays chosen when another month is shown.
   const dueThen = useDueDays(days.includes(chosen) ? [] : [chosen, nextDay(chosen)])
-  const isDueThen = ({ id }: CronJob) => due[id]?.includes(chosen) || dueThen[id]?.includes(chosen)
+  const isDueThen = ({ id }: CronJob) => due?.[id]?.includes(chosen) || dueThen?.[id]?.includes(chosen)
   const count = jobs.filter(isDueThen).length
-  const counts = Object.values(due).flat()
+  const counts = Object.values(due ?? {}).flat()
   return (
     <>
       <div className="month">
@@ -79,7 +79,8 @@ export function CronCalendarView() {
         </div>
       </div>
       <p className="jobs-caption">
-        <b>{formatDate(chosen, 'longDay')}</b>· {count ? t('dueJobs', { count }) : t('noneDue')}
+        <b>{formatDate(chosen, 'longDay')}</b>
+        {due && <>· {count ? t('dueJobs', { count }) : t('noneDue')}</>}
       </p>
       <div className="jobs">
         {listed.filter(isDueThen).map((job) => (

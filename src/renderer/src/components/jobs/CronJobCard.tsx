@@ -10,7 +10,7 @@ import {
   Timer,
   Trash2,
 } from 'lucide-react'
-import { memo, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { CronJob } from '#shared/services/jobs.ts'
 import { useNow } from '../../hooks/use-now.ts'
@@ -20,6 +20,7 @@ import { nameBot, nameChat } from '../bots/name-chat.ts'
 import { BotIcon } from '../bots/PluginIcon.tsx'
 import { Badge } from '../ui/Badge.tsx'
 import { Button, IconButton } from '../ui/Button.tsx'
+import { focusSameButton } from '../ui/focus-same-button.ts'
 import { Progress } from '../ui/Progress.tsx'
 import { StatusDot } from '../ui/StatusDot.tsx'
 import { Switch } from '../ui/Switch.tsx'
@@ -57,23 +58,16 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
         {title}
       </b>
       <span className="job-end">
-        {isRunning ? (
-          <IconButton
-            variant="stop"
-            size="sm"
-            label={t('stop')}
-            icon={<CircleStop />}
-            onClick={() => stopJob(id)}
-          />
-        ) : (
-          <RunNowButton jobId={id} />
-        )}
+        <RunButton jobId={id} isRunning={isRunning} />
         <IconButton
           size="sm"
           className="under-pointer"
           label={t('remove')}
           icon={<Trash2 />}
-          onClick={() => deleteJob(id)}
+          onClick={({ currentTarget }) => {
+            focusSameButton(currentTarget)
+            void deleteJob(id)
+          }}
         />
         <Switch aria-label={t('isOn')} checked={enabled} onCheckedChange={(on) => void toggleJob(id, on)} />
         <IconButton
@@ -112,10 +106,22 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
 
 const DOTS = { running: 'running', on: 'completed', off: 'unknown' } as const
 
-function RunNowButton({ jobId }: { jobId: string }) {
+/** Whoever still means to stop a job that has just ended must not begin it again. */
+const LATE_MS = 800
+
+/** One for both, so that it keeps the focus. */
+function RunButton({ jobId, isRunning }: { jobId: string; isRunning: boolean }) {
   const { t } = useTranslation('jobs')
   const [isPending, setPending] = useState(false)
+  const endedAt = useRef(Number.NEGATIVE_INFINITY)
+  useEffect(() => {
+    if (!isRunning) return
+    return () => {
+      endedAt.current = performance.now()
+    }
+  }, [isRunning])
   const run = async () => {
+    if (performance.now() - endedAt.current < LATE_MS) return
     setPending(true)
     try {
       await runJobNow(jobId)
@@ -126,11 +132,10 @@ function RunNowButton({ jobId }: { jobId: string }) {
   return (
     <IconButton
       size="sm"
-      className="under-pointer"
-      busy={isPending}
-      label={t('runNow')}
-      icon={<Play />}
-      onClick={run}
+      {...(isRunning ? { variant: 'stop' } : { className: 'under-pointer', busy: isPending })}
+      label={t(isRunning ? 'stop' : 'runNow')}
+      icon={isRunning ? <CircleStop /> : <Play />}
+      onClick={() => (isRunning ? stopJob(jobId) : run())}
     />
   )
 }

@@ -3,9 +3,9 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 
 /** By job: on which of the days it is due. With hundreds of jobs the answer takes a moment, and the month stands already. */
-export function useDueDays(days: number[]): Record<string, number[]> {
+export function useDueDays(days: number[]): Record<string, number[]> | undefined {
   const jobs = useCronStore((state) => state.jobs)
-  const [due, setDue] = useState<Record<string, number[]>>({})
+  const [due, setDue] = useState<Record<string, number[]>>()
   const wanted = days.join()
   // biome-ignore lint/correctness/useExhaustiveDependencies: a job that has changed may be due on other days
   useEffect(() => {

@@ -5,6 +5,7 @@ import type { ModelRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { ModelIcon } from '../../models/icons/ModelIcon.tsx'
 import { IconButton } from '../../ui/Button.tsx'
+import { focusSameButton } from '../../ui/focus-same-button.ts'
 import { Switch } from '../../ui/Switch.tsx'
 import { deleteModel } from './delete-model.ts'
 import { listCachePrices, listContext, listPrices } from './model-facts.ts'
@@ -69,11 +70,3 @@ export const ModelRow = memo(function ModelRow({
     </li>
   )
 })
-
-/** In the next row, since this one goes: the keyboard stays in the list. */
-function focusSameButton(button: HTMLElement): void {
-  const row = button.closest('li')
-  const neighbour = row?.nextElementSibling ?? row?.previousElementSibling
-  const place = [...(row?.querySelectorAll('button') ?? [])].indexOf(button as HTMLButtonElement)
-  neighbour?.querySelectorAll('button')[place]?.focus()
-}
