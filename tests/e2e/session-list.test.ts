@@ -245,3 +245,14 @@ test('a conversation that cannot be drawn does not stand in the way of the other
   await row('Anchor').click()
   await page.getByText('About the Anchor').waitFor()
 })
+
+test('the keyboard goes on in the list, too, when a deletion takes a while', async () => {
+  await page.routeWebSocket(/^ws:/, (window) => {
+    const host = window.connectToServer()
+    host.onMessage((message) => void setTimeout(() => window.send(message), 400))
+  })
+  await page.reload()
+  await choose('Deck', 'Delete')
+  await row('Deck').waitFor({ state: 'detached' })
+  await page.locator('li button:focus').waitFor()
+})

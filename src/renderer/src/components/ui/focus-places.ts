@@ -39,8 +39,10 @@ globalThis.document?.addEventListener('click', ({ detail }) => {
   const [pressed] = places
   const look = (looks: number) => {
     const { activeElement } = document
-    const isStillThere = isByKeyboard && activeElement === pressed?.element.deref()
-    if (isStillThere && looks < MOST_LOOKS) setTimeout(look, ANSWERED_MS, looks + 1)
+    const button = pressed?.element.deref()
+    // What was chosen in a menu may take its time, as the deletion of a long conversation does.
+    const mayFollow = !button?.isConnected || (isByKeyboard && activeElement === button)
+    if (mayFollow && looks < MOST_LOOKS) setTimeout(look, ANSWERED_MS, looks + 1)
     if (activeElement !== document.body) return
     // Whoever has gone on since lost the focus with something else, and who uses the mouse may want to scroll by keyboard.
     const isLost = isByKeyboard && places[0] === pressed
