@@ -57,9 +57,9 @@ export interface McpActions {
 export const useMcpStore = create<McpState & McpActions>()(
   persist(
     (set, get) => {
-      const noteInfo = (info: McpServerInfo) =>
+      const noteInfos = (...infos: McpServerInfo[]) =>
         set((state) => {
-          const noted = connectionsOf([info])
+          const noted = connectionsOf(infos)
           return {
             serverStatuses: { ...state.serverStatuses, ...noted.serverStatuses },
             serverTools: { ...state.serverTools, ...noted.serverTools },
@@ -69,7 +69,7 @@ export const useMcpStore = create<McpState & McpActions>()(
           }
         })
       const noteStatus = (id: string, status: McpStatus, error?: string) =>
-        noteInfo({ id, status, tools: [], resources: [], prompts: [], error })
+        noteInfos({ id, status, tools: [], resources: [], prompts: [], error })
 
       return {
         ...connectionsOf([]),
@@ -138,12 +138,15 @@ export const useMcpStore = create<McpState & McpActions>()(
 
         async refreshServerInfo(id) {
           const info = await ipcClient.invoke('McpService.getServerInfo', id).catch(withoutAnswer)
-          if (info) noteInfo(info)
+          if (info) noteInfos(info)
         },
 
         async refreshAllServers() {
+          const { serverStatuses: before } = get()
           const infos = await ipcClient.invoke('McpService.getAllServersInfo').catch(withoutAnswer)
-          if (infos) set(connectionsOf(infos))
+          // Whoever has connected one meanwhile knows more of it.
+          const isNews = ({ id }: McpServerInfo) => get().serverStatuses[id] === before[id]
+          if (infos) noteInfos(...infos.filter(isNews))
         },
 
         toggleActiveMcp: (id) =>
