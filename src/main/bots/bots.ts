@@ -94,9 +94,9 @@ export function registerBotHandlers(host: Host): void {
     getStatus: manager.getState,
     getStatuses: manager.getStates,
 
-    async execPlugin({ pluginId, kept, ...request }, signal) {
-      const isWaiting = kept && request.action === 'sendMessage' && !manager.find(pluginId)
-      if (isWaiting && (await list.read()).some(({ id, enabled }) => id === pluginId && enabled)) {
+    async execPlugin({ pluginId, kept, waitsForStart, ...request }, signal) {
+      const mayWait = (kept || waitsForStart) && request.action === 'sendMessage' && !manager.find(pluginId)
+      if (mayWait && (await list.read()).some(({ id, enabled }) => id === pluginId && enabled)) {
         await outbox.leave({ pluginId, ...request.params }, kept)
         return { messageId: '' }
       }

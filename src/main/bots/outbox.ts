@@ -40,7 +40,7 @@ export function createOutbox(channel: Pick<Channel, 'emit'>) {
   /** For a bot that does not run yet, that is all. */
   const leave = async (
     { pluginId, chatId, content }: Message,
-    { sessionId, messageId }: KeptMessage,
+    { sessionId, messageId }: KeptMessage = {},
   ): Promise<store.KeptAnswer> => {
     const place = { pluginId, chatId, sessionId, messageId }
     const answer = { id: nanoid(), ...place, pieces: [content], createdAt: Date.now() }

@@ -1,9 +1,11 @@
 /** What becomes of an answer that waits for the network when the page is gone, or the whole application. */
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { startFeishu } from '#tests/peers/bots/feishu.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
 import { connect } from '#tests/support/application.ts'
 import { openBotPage } from '#tests/support/bot-page.ts'
+import { pageSocket } from '#tests/support/page-modules.ts'
 
 // Each has a page of its own.
 beforeEach(() => void vi.resetModules())
@@ -52,6 +54,46 @@ test.each(['the page was reloaded', 'the application was killed'])(
       expect(telegram.sent.map(({ text }) => text)).toEqual(['It is on its way.'])
       expect(feishu.sent.at(-1)?.text).toBe('It is on its way.')
       next.close()
+    } finally {
+      await app.close()
+      await page.close()
+    }
+  },
+)
+
+test.each(['the connection to the host was lost', 'the page was reloaded'])(
+  'after %s, what a job brings to a chat comes once',
+  async (what) => {
+    const telegram = await startTelegram()
+    const page = await openBotPage(telegram)
+    const { app, model, parts, soon, botIds } = page
+    try {
+      await telegram.goAway()
+      model.setScript([{ text: 'Two orders.' }])
+      const chat = { pluginId: botIds[0] ?? '', pluginChatId: '42', madeBy: 'owner' as const }
+      const job = { name: 'Orders', prompt: 'Count them', schedule: { kind: 'every' as const, every: 864e5 } }
+      const added = await parts.ipcClient.invoke('CronScheduler.addJob', { ...job, ...chat })
+      const jobId = added.error === undefined ? added.jobId : ''
+      await parts.ipcClient.invoke('CronScheduler.runJobNow', { jobId })
+      const runs = () => parts.ipcClient.invoke('CronScheduler.listRuns', { jobId })
+      await soon(async () => expect(await runs()).toMatchObject([{ status: 'success' }]))
+
+      if (what.startsWith('the page')) {
+        parts.ipcClient.close()
+        vi.resetModules()
+        const { beginPage } = await import('#tests/support/page-modules.ts')
+        const { carryOutJobs } = await import('../jobs/carry-out-jobs.ts')
+        await beginPage()
+        carryOutJobs()
+      } else pageSocket?.close()
+      const { useCronStore } = await import('../../stores/job-store.ts')
+      await soon(() => expect(useCronStore.getState().jobs).toMatchObject([{ id: jobId }]))
+      await telegram.comeBack()
+      await soon(() => expect(telegram.sent).toMatchObject([{ text: '⏰ Orders\n\nTwo orders.' }]))
+      await sleep(500)
+      expect(telegram.sent).toHaveLength(1)
+      const { useNotifyStore } = await import('../../stores/notify-store.ts')
+      expect(useNotifyStore.getState().items).toEqual([])
     } finally {
       await app.close()
       await page.close()

@@ -10,8 +10,8 @@ interface Options {
   signal?: AbortSignal | undefined
   /** People of another chat have wished it: neither those here nor their agent must take it for the bot's own word. */
   isForOthers?: boolean
-  /** It stays on the disk until it is there, also when the application ends meanwhile. */
-  isKept?: boolean
+  /** A bot that is yet to be started sends it then. */
+  waitsForStart?: boolean
 }
 
 /** More would leave nothing of the remark above it on a phone. */
@@ -30,12 +30,12 @@ function passOn(content: string): string {
 export async function sayInChat(
   { pluginId, chatId }: PluginChat,
   content: string,
-  { signal, isForOthers, isKept }: Options = {},
+  { signal, isForOthers, waitsForStart }: Options = {},
 ): Promise<PluginSent> {
   const told = isForOthers ? passOn(content) : content
   const request = {
     pluginId,
-    ...(isKept && { kept: {} }),
+    ...(waitsForStart && { waitsForStart }),
     action: 'sendMessage' as const,
     params: { chatId, content: told },
   }

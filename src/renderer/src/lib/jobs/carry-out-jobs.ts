@@ -1,12 +1,11 @@
 /** A start step: this window carries out the jobs whose time has come. */
-import type { PendingResult } from '#shared/services/jobs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
-import { deliverResult } from './deliver-result.ts'
-import { followNotices, showResult } from './notice.ts'
+import { deliverAgain } from './deliver-result.ts'
+import { followNotices } from './notice.ts'
 import { listRunningJobs, runCronAgent } from './run-job.ts'
 
 export function carryOutJobs(): () => void {
@@ -35,15 +34,9 @@ async function takeOver(): Promise<void> {
   await toolRegistry.whenComplete()
   try {
     const { results } = await ipcClient.invoke('CronScheduler.takeOver', { running: listRunningJobs() })
-    await Promise.all(results.map(tellAgain))
-    await useCronStore.getState().loadJobs()
+    // What a chat is to get may wait for its network.
+    await Promise.all([...results.map(deliverAgain), useCronStore.getState().loadJobs()])
   } catch (error) {
     console.error('[CronAgent] No job can run before the window is connected again:', error)
   }
-}
-
-/** What was worked out before the application or its window was closed, and has not been seen yet. */
-async function tellAgain({ job, result, ...told }: PendingResult): Promise<void> {
-  if (result === 'unread' || told.notice) showResult(job, told)
-  if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }

@@ -1,7 +1,8 @@
 /** Brings what came of a run to where it was asked for, unless its agent has done so itself. */
 import { nanoid } from 'nanoid'
+import { ChannelError } from '#shared/channel/client.ts'
 import type { PluginChat } from '#shared/services/bots.ts'
-import type { CronFiredEvent, CronResult, CronRun, JobNotice } from '#shared/services/jobs.ts'
+import type { CronFiredEvent, CronResult, CronRun, JobNotice, PendingResult } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -37,7 +38,23 @@ export function planResult(
   return channelOf(job) ? 'waiting' : 'unread'
 }
 
+/** The runs whose results this window has told, or is about to. */
+const inHand = new Set<string>()
+
+/**
+ * What was worked out before the application or its window was closed, and has not been seen yet. After a lost connection the
+ * host names what is in hand here as well.
+ */
+export async function deliverAgain({ job, result, ...told }: PendingResult): Promise<void> {
+  const { id } = told.run
+  if (inHand.has(id)) return
+  inHand.add(id)
+  if (result === 'unread' || told.notice) showResult(job, told)
+  if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
+}
+
 export async function deliverResult(job: CronFiredEvent, result: Result): Promise<void> {
+  inHand.add(result.run.id)
   const plan = planResult(job, result)
   const channel = channelOf(job)
   if (plan === 'waiting') await (channel ? sendResult(channel, job, result) : addToConversation(job, result))
@@ -58,9 +75,11 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Resu
   const told = tellResult(run, output)
   try {
     const text = `⏰ ${job.name}\n\n${run.status === 'error' ? tellOutsiders(told) : told}`
-    await sayInChat(channel, text, { isKept: true })
+    await sayInChat(channel, text, { waitsForStart: true })
     await noteDelivery(job.jobId, 'seen')
   } catch (error) {
+    // The host gives it up with the connection, and names it again once there is another.
+    if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return void inHand.delete(run.id)
     console.warn('[CronAgent] A result did not reach its chat:', error)
     showResult(job, result)
     await noteDelivery(job.jobId, 'unread')

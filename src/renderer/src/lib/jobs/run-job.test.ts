@@ -10,7 +10,7 @@ import { readConversation } from '#tests/peers/model-server/read-conversation.ts
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
-import { beginPage } from '#tests/support/page-modules.ts'
+import { beginPage, pageSocket } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { NotifyItem } from '../../stores/notify-store.ts'
 
@@ -316,6 +316,19 @@ test('a result for a conversation that is at work comes once it rests', async ()
   await soon(() => expect(messages()).toHaveLength(5))
   await parts.retryLastMessage()
   expect(said()).toEqual(['Three letters', 'Four letters', 'Thank you', 'Any time', 'Five letters'])
+})
+
+test('a result that waits for its conversation comes once, also when the host was lost meanwhile', async () => {
+  const sessionId = openSession()
+  parts.useUIStore.getState().navigateToSession()
+  const run = parts.startRun(sessionId)
+  play([[{ text: 'Three letters.' }]])
+  await carryOut({ sessionId, deliveryMode: 'session' })
+  const takenOver = vi.spyOn(parts.useCronStore.getState(), 'loadJobs')
+  pageSocket?.close()
+  await soon(() => expect(takenOver).toHaveBeenCalled())
+  parts.endRun(run)
+  expect(parts.useChatStore.getState().getSessionMessages(sessionId)).toHaveLength(1)
 })
 
 test.each<[string, to: Partial<NewCronJob>]>([
