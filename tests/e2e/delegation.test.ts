@@ -110,3 +110,39 @@ test('while only its team works, a conversation is stopped in the same way', asy
   await forever[0]
   await stop.waitFor({ state: 'detached' })
 })
+
+test('of a team of which one has failed, the window says who works, for whom, and what nobody goes on with', async () => {
+  const { page, model, send } = work
+  model.setScript((request) => {
+    const { system, asked, result } = readConversation(request)
+    if (system.includes('You are "dan"')) return [{ status: 402 }]
+    if (system.includes('You are "eli"')) return [{ text: 'I count.' }, { wait: 'forever' }]
+    if (asked.includes('**dan** finished')) return [{ text: 'A pity.' }]
+    if (result) return [{ text: 'Two work for me.' }]
+    const tasks = ['North', 'South'].map((subject) => ({ tool: 'TaskCreate', input: { subject } }))
+    const team = { tool: 'TeamCreate', input: { team_name: 'third', description: 'Two' } }
+    return [team, ...tasks, spawn('dan'), spawn('eli')]
+  })
+  await send('Share the work')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
+  await page.getByText('A pity.').waitFor()
+  // The answer has put how things stand before the report, for the model alone.
+  await page.getByRole('main').getByRole('button', { name: 'dan', exact: true }).click()
+  await page.getByText('dan finished (error). Iterations').waitFor()
+
+  const panel = page.getByRole('complementary')
+  await panel.getByRole('tab', { name: 'Tasks' }).click()
+  await panel.getByText('North').waitFor()
+  const rows = await panel.locator('.task-row').allInnerTexts()
+  expect(rows.map((row) => row.replace(/\s+/g, ' ').trim())).toEqual([
+    'North interrupted dan',
+    'running South eli',
+  ])
+
+  await page.getByRole('button', { name: 'Beside', exact: true }).click()
+  const sign = page.getByRole('navigation').locator('.ui-spinner')
+  await sign.waitFor()
+  await page.getByRole('button', { name: 'Work', exact: true }).click()
+  await page.getByRole('main').getByRole('button', { name: 'Stop' }).click()
+  await sign.waitFor({ state: 'detached' })
+})

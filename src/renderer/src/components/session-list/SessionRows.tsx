@@ -2,10 +2,12 @@ import { ChevronDown } from 'lucide-react'
 import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { useShallow } from 'zustand/react/shallow'
 import { useWaitingSessions } from '../../hooks/waiting-sessions.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ListedSession } from '../../stores/chat/session-list.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { listTeamsAtWork, useTeamStore } from '../../stores/team-store.ts'
 import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { ContextMenu } from '../ui/Menu.tsx'
 import { useNamedIcons } from '../ui/use-named-icons.ts'
@@ -31,6 +33,14 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   const mode = useUIStore((state) => state.mode)
   const running = useAgentStore((state) => state.runningSessions)
   const waiting = useWaitingSessions()
+  const withTeam = useTeamStore(
+    useShallow((state) => listTeamsAtWork(state).map(({ sessionId }) => sessionId)),
+  )
+  const statusOf = (id: string) => {
+    if (waiting.includes(id)) return 'waiting'
+    // Its agent rests while the team works, and a failure stays until it is seen.
+    return running[id] !== 'failed' && withTeam.includes(id) ? 'running' : running[id]
+  }
   const [editedId, setEditedId] = useState<string>()
   /** The one that the menu was opened on. */
   const [target, setTarget] = useState<ListedSession>()
@@ -84,7 +94,7 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
                   icon={findIcon(session.icon)}
                   isCurrent={isInView && session.id === activeId}
                   isEntry={session.id === entryId}
-                  status={waiting.includes(session.id) ? 'waiting' : running[session.id]}
+                  status={statusOf(session.id)}
                   showsMode={session.mode !== mode}
                   snippet={found?.get(session.id)}
                   filter={filter}

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useTaskStore } from '../../../stores/task-store.ts'
+import { stateOfTask } from '../../../stores/team/task-state.ts'
 import { type TeamState, useTeamStore } from '../../../stores/team-store.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
@@ -17,7 +18,8 @@ function TaskList({ name, input, output }: ToolCallView) {
   const { t } = useTranslation('chat')
   const ownTasks = useTaskStore((state) => state.tasks)
   const taskId = useMemo(() => readTaskId(output), [output])
-  const tasks = useTeamStore((state) => findTeamTasks(state, taskId)) ?? ownTasks
+  const team = useTeamStore((state) => findTeam(state, taskId))
+  const tasks = team?.tasks.map((task) => ({ ...task, status: stateOfTask(team, task) })) ?? ownTasks
   const [isWhole, setWhole] = useState(false)
   const isNew = name === 'TaskCreate' && Boolean(input.subject)
   if (!tasks.length && !isNew) return null
@@ -55,8 +57,8 @@ function readTaskId(output: ToolCallView['output']): string | undefined {
 }
 
 /** A call that was made for a team concerns the team's board, also when the team has finished. */
-function findTeamTasks({ activeTeam, backgroundTeams, teamHistory }: TeamState, taskId: string | undefined) {
+function findTeam({ activeTeam, backgroundTeams, teamHistory }: TeamState, taskId: string | undefined) {
   if (taskId === undefined) return undefined
   const teams = [...(activeTeam ? [activeTeam] : []), ...backgroundTeams, ...teamHistory]
-  return teams.find(({ tasks }) => tasks.some(({ id }) => id === taskId))?.tasks
+  return teams.find(({ tasks }) => tasks.some(({ id }) => id === taskId))
 }

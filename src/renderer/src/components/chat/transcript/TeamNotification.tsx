@@ -1,6 +1,6 @@
 import { UsersRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import type { UnifiedMessage } from '../../../base/api/messages.ts'
+import { textsOf, type UnifiedMessage } from '../../../base/api/messages.ts'
 import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { Collapsible } from '../../ui/Collapsible.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
@@ -8,7 +8,7 @@ import { ToneBox } from '../../ui/ToneBox.tsx'
 /** What teammates have reported to the agent; closed, since the agent's answer follows. */
 export function TeamNotification({ content }: Pick<UnifiedMessage, 'content'>) {
   const { t } = useTranslation('chat')
-  const { senders, body } = readReports(typeof content === 'string' ? content : JSON.stringify(content))
+  const { senders, body } = readReports(textsOf(content).join('\n'))
   return (
     <ToneBox tone="agent" mark={<UsersRound aria-hidden />}>
       <Collapsible title={senders.join(', ') || t('teamEvent.teammate')}>

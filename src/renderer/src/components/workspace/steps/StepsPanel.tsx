@@ -8,7 +8,7 @@ import { Badge } from '../../ui/Badge.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { PanelCaption } from '../../ui/PanelHeader.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
-import { useIsAgentRunning, useSessionPlan } from '../session-state.ts'
+import { useIsAgentRunning, useOtherConversation, useSessionPlan } from '../session-state.ts'
 import { progressOf, type TaskState } from './progress.ts'
 import { TaskList } from './TaskList.tsx'
 import { TeamTaskList } from './TeamTaskList.tsx'
@@ -17,6 +17,7 @@ export function StepsPanel() {
   const { t } = useTranslation(['tavrin', 'layout'])
   const tasks = useTaskStore((state) => state.tasks)
   const team = useTeamStore((state) => state.activeTeam)
+  const conversation = useOtherConversation(team?.sessionId)
   const plan = useSessionPlan()
   const isRunning = useIsAgentRunning()
   const planTasks = plan ? tasks.filter(({ planId }) => planId === plan.id) : []
@@ -47,6 +48,7 @@ export function StepsPanel() {
       {team && team.tasks.length > 0 && (
         <section className="workspace-section">
           <ListTitle icon={<Users />} title={team.name || t('layout:rightPanel.team')} tasks={team.tasks} />
+          {conversation && <p className="truncate text-ink-faint">{conversation}</p>}
           <TeamTaskList team={team} />
         </section>
       )}

@@ -35,7 +35,7 @@ export function MemberDetails({ sessionId, member, task, elapsed }: MemberProps 
     <div className="flex flex-col gap-2">
       <MemberFacts member={member} elapsed={elapsed} />
       {error && <StepError>{error}</StepError>}
-      {task && <CurrentTask task={task} />}
+      {task && <CurrentTask task={task} isLeft={task.status === 'in_progress' && status === 'stopped'} />}
       {isWorking && text && <Thinking text={text} />}
       {isWorking && !text && !toolCalls.length && (
         <p className="flex items-center gap-2 text-ink-faint">
@@ -105,14 +105,19 @@ function MemberFacts({ member, elapsed }: Pick<MemberProps, 'member'> & { elapse
   )
 }
 
-function CurrentTask({ task: { status, subject } }: { task: TeamTask }) {
-  const { t } = useTranslation(['tavrin', 'common'])
+/** `isLeft`: it was begun, and nobody goes on with it. */
+function CurrentTask({ task: { status, subject }, isLeft }: { task: TeamTask; isLeft: boolean }) {
+  const { t } = useTranslation(['tavrin', 'common', 'chat'])
   const { label, tone } = TASK_STATUS[status]
   return (
     <div>
       <p className="flex items-center gap-1.5 text-xs text-ink-faint">
         <ClipboardList aria-hidden className="size-3.5" /> {t('team.task')}
-        <Badge tone={tone}>{t(`common:status.${label}`)}</Badge>
+        {isLeft ? (
+          <Badge>{t('chat:toolCall.callStatus.unknown')}</Badge>
+        ) : (
+          <Badge tone={tone}>{t(`common:status.${label}`)}</Badge>
+        )}
       </p>
       <p className="mt-0.5">{subject}</p>
     </div>

@@ -10,6 +10,7 @@ import { IconButton } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { PanelCaption } from '../../ui/PanelHeader.tsx'
 import { SectionHeader } from '../SectionHeader.tsx'
+import { useOtherConversation } from '../session-state.ts'
 import { MemberDetailRow } from './MemberDetailRow.tsx'
 import { MessageInput } from './MessageInput.tsx'
 import { MessagesTimeline } from './MessagesTimeline.tsx'
@@ -54,6 +55,7 @@ export function TeamPanel() {
 function TeamHeader({ team: { sessionId, name, description, members } }: { team: Team }) {
   const { t } = useTranslation('tavrin')
   const working = members.filter(({ status }) => status === 'working').length
+  const conversation = useOtherConversation(sessionId)
   const stop = () => {
     // Before the reports of those who stop could begin another turn.
     if (sessionId) resetTeamAutoTrigger(sessionId)
@@ -73,6 +75,7 @@ function TeamHeader({ team: { sessionId, name, description, members } }: { team:
       <p className="truncate text-ink-faint" title={description}>
         {description}
       </p>
+      {conversation && <p className="truncate text-ink-faint">{conversation}</p>}
     </section>
   )
 }
