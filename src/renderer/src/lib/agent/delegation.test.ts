@@ -375,6 +375,39 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
   expect(await write('jim')).toEqual({
     error: 'Nobody is called "jim". You can write to all, lead, gil, hal, ida.',
   })
+  // Whoever was called so would read what is meant for others, or speak as the user.
+  for (const name of ['lead', 'User', ' all', 'GIL'])
+    expect(await run('Task', { run_in_background: true, name, prompt: 'x' }, lead)).toEqual({
+      error: expect.stringMatching(/cannot be the name|already exists/),
+    })
+})
+
+test('what a teammate has left undone is for its lead to go on with, or for the next one', async () => {
+  play({
+    lead: [
+      [
+        call('TeamCreate', { team_name: 'heirs', description: 'All' }),
+        call('TaskCreate', { subject: 'one', description: 'x' }),
+        ...['kim', 'lou'].map(spawn),
+      ],
+    ],
+    kim: [[{ status: 402 }]],
+    lou: [[{ wait: 'forever' }]],
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => team(lead)?.members[0]?.error)
+  const task = () => team(lead)?.tasks[0]
+  expect(task()).toMatchObject({ status: 'in_progress', owner: 'kim' })
+  const taskId = task()?.id
+  await run('TaskUpdate', { taskId, status: 'in_progress' }, lead)
+  expect(task()).toMatchObject({ status: 'in_progress', owner: 'lead' })
+  await run('TaskUpdate', { taskId, status: 'pending' }, lead)
+  expect(task()).toMatchObject({ status: 'pending', owner: null })
+  parts.abortTeammate(team(lead)?.members[1]?.id ?? '')
+  await until(() => task()?.status === 'completed')
+  expect(task()?.owner).toMatch(/^worker-/)
 })
 
 test('without a team nobody is asked about a teammate, and its agent learns what works instead', async () => {

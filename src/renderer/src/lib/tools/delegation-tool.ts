@@ -5,6 +5,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { callEndings } from '../../stores/chat/call-endings.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
+import type { Team } from '../../stores/team/teams.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
 import { subAgentEvents } from '../agent/sub-agents/events.ts'
 import { writeSubAgentHeader } from '../agent/sub-agents/meta.ts'
@@ -103,14 +104,27 @@ const tellHowElse = ({ caller }: ToolContext) =>
     ? 'Leave out run_in_background and name a subagent_type.'
     : 'Call TeamCreate first.'
 
+/** Messages go by name, in capital letters or not: each belongs to one alone, and nobody speaks as the user or the lead. */
+function readName(given: unknown, { members }: Team): string {
+  const name = String(given ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  if (!name) throw new Error('"name" is required when run_in_background=true')
+  const isSame = (other: string) => other.toLowerCase() === name.toLowerCase()
+  if (NOT_TEAMMATES.some(isSame))
+    throw new Error(`"${name}" cannot be the name of a teammate: messages go by it. Choose another one.`)
+  if (members.some((member) => isSame(member.name)))
+    throw new Error(`Teammate "${name}" already exists in the team.`)
+  return name
+}
+
+const NOT_TEAMMATES = ['lead', 'user', 'all']
+
 function spawnTeammate(input: Input, context: ToolContext): object {
   const { sessionId } = context
   const team = getTeam(sessionId)
   if (!team) throw new Error(`No active team. ${tellHowElse(context)}`)
-  if (!input.name) throw new Error('"name" is required when run_in_background=true')
-  const name = String(input.name)
-  if (team.members.some((member) => member.name === name))
-    throw new Error(`Teammate "${name}" already exists in the team.`)
+  const name = readName(input.name, team)
   const taskId = input.task_id ? String(input.task_id) : undefined
   if (taskId && findTask(sessionId, taskId)?.status === 'completed')
     throw new Error(`Task "${taskId}" is already completed and cannot be re-assigned.`)

@@ -1,5 +1,6 @@
 /** The board of the team at work, on which the task tools of its lead and its members all work. */
 import { nanoid } from 'nanoid'
+import { findOwner } from '../../stores/team/task-state.ts'
 import type { TeamTask } from '../../stores/team/teams.ts'
 import { teamEvents } from '../agent/teams/events.ts'
 import { findTask, getTeam } from '../agent/teams/tasks.ts'
@@ -11,7 +12,7 @@ const NOBODY =
 
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed'] satisfies TeamTask['status'][]
 
-export function findTeamBoard({ sessionId }: ToolContext): TaskBoard | undefined {
+export function findTeamBoard({ sessionId, teammate }: ToolContext): TaskBoard | undefined {
   const team = getTeam(sessionId)
   if (!team) return undefined
   const change = (taskId: string, patch: Partial<TeamTask>) =>
@@ -67,6 +68,11 @@ export function findTeamBoard({ sessionId }: ToolContext): TaskBoard | undefined
         throw new Error(
           `Task "${taskId}" is already completed and cannot be reverted. Create a new task for what is left, and call a teammate for it with its task_id.`,
         )
+      // What no teammate works on any more belongs to whoever goes on with it, or to nobody: then the next one takes it.
+      if (task.status === 'in_progress' && (findOwner(team, task)?.status ?? 'stopped') === 'stopped') {
+        if (patch.status === 'in_progress') patch.owner = teammate?.name ?? 'lead'
+        if (patch.status === 'pending') patch.owner = null
+      }
       for (const field of ['subject', 'description', 'activeForm', 'owner'] as const)
         if (input[field] != null) patch[field] = String(input[field])
       if (input.report != null && patch.status === 'completed') patch.report = String(input.report)
