@@ -3,10 +3,11 @@
  * there; what is learned or trusted here goes into a file of the same form, and holds over the others.
  */
 import { createHash, createHmac } from 'node:crypto'
-import { homedir } from 'node:os'
+import { devNull, homedir } from 'node:os'
 import { join } from 'node:path'
 import { getDataDir, ONLY_FOR_THE_USER } from '../data-directory.ts'
 import { readUtf8 } from '../read-bytes.ts'
+import { realPath } from '../real-path.ts'
 import { replaceFile } from '../replace-file.ts'
 import { unlessMissing } from '../unless-missing.ts'
 
@@ -60,6 +61,8 @@ export const fingerprintOf = (key: Key) =>
 export const typeOfKey = (key: Key) => key.toString('latin1', 4, 4 + key.readUInt32BE(0))
 
 async function readLines(path: string): Promise<string[]> {
+  // Some lead it there, so that `ssh` remembers no server.
+  if ((await realPath(path)) === devNull) return []
   const text = await readUtf8(path).catch(unlessMissing)
   return (text ?? '').split(/\r?\n/)
 }

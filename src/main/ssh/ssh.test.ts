@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process'
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
@@ -101,6 +101,9 @@ test('a server with another key than before gets nothing, until the user trusts 
   await mkdir(dirname(ownList))
   await writeFile(ownList, `@revoked * ${type} ${blob}`)
   expect(await testIt('changed')).toMatchObject({ error: expect.stringContaining('revokes') })
+  await rm(ownList)
+  await symlink('/dev/null', ownList)
+  expect(await testIt('changed')).toEqual({ success: true })
   await rm(ownList)
 })
 
