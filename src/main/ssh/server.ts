@@ -50,7 +50,9 @@ export class Server {
   async disk(): Promise<Disk> {
     const opened = await this.#openCertain()
     opened.disk ??= this.#openDisk(opened)
-    return opened.disk
+    const disk = await opened.disk
+    for (const clean of this.#uncleaned.splice(0)) void this.#clean(clean)
+    return disk
   }
 
   /** For whatever does no harm when it is done twice: it may be the first to notice that the line is gone. */
@@ -127,8 +129,8 @@ export class Server {
   }
 
   /**
-   * For what was left on the server when something failed. Without a line it waits for the next one, and whoever waits
-   * for an answer need not wait for that.
+   * For what was left on the server when something failed. After a lost line, be it that of an upload alone, it waits for
+   * the next request, and whoever waits for an answer need not wait for that.
    */
   async cleanUp(error: unknown, clean: () => Promise<unknown>): Promise<void> {
     if (!isLost(error)) return this.#clean(clean)
@@ -192,6 +194,7 @@ export class Server {
     try {
       await clean()
     } catch (error) {
+      if (isLost(error)) return this.cleanUp(error, clean)
       console.error('[SSH] Something is left on the server:', error)
     }
   }
@@ -204,7 +207,6 @@ export class Server {
       sftp.once('close', () => {
         delete opened.disk
       })
-      for (const clean of this.#uncleaned.splice(0)) void this.#clean(clean)
       return new Disk(line, sftp)
     } catch (error) {
       delete opened.disk

@@ -60,6 +60,7 @@ test('a file is uploaded, over another one only when that is wanted, and then ke
 test.each([
   ['cancelled', 'canceled', () => app.invoke('SshService.cancelUpload', { taskId: 'big' })],
   ['cut off', 'error', () => server.restart()],
+  ['cut off while the line of all others stands', 'error', () => server.cutLatest()],
 ] as const)('an upload that is %s leaves the old file, and nothing else', async (_how, last, end) => {
   await writeFile(there('big'), 'old')
   expect(await upload('big', true)).toEqual({ success: true })
@@ -68,6 +69,23 @@ test.each([
   await expect.poll(stages).toEqual(['upload', last])
   expect(await readFile(there('big'), 'utf8')).toBe('old')
   await expect.poll(() => readdir(there())).toEqual(['big'])
+})
+
+test('an upload that waits behind many commands is cancelled at once', async () => {
+  await mkdir(here('waiting'))
+  const execIds = Array.from({ length: 8 }, (_, index) => String(index))
+  const begun = new Set<string>()
+  const stopListening = app.on('SshService.commandOutput', ({ execId }) => begun.add(execId))
+  const commands = execIds.map((execId) =>
+    app.invoke('SshService.execCommand', { connectionId, command: 'echo begun; sleep 60', execId }),
+  )
+  await expect.poll(() => begun.size).toBe(execIds.length)
+  stopListening()
+  expect(await upload('waiting')).toEqual({ success: true })
+  expect(await app.invoke('SshService.cancelUpload', { taskId: 'waiting' })).toEqual({ success: true })
+  expect(stages()).toEqual(['canceled'])
+  for (const execId of execIds) app.send('SshService.abortCommand', { execId })
+  await Promise.all(commands)
 })
 
 test('a folder arrives with all that is in it, and joins one of its name only when that is wanted', async () => {

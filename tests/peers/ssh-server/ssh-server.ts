@@ -30,6 +30,8 @@ export interface SshServer {
   changeKey(): Promise<void>
   /** Cuts all lines, as a restart does. */
   restart(): Promise<void>
+  /** Cuts the line that was opened last, and no other. */
+  cutLatest(): void
   close(): Promise<void>
 }
 
@@ -83,7 +85,7 @@ export async function startSshServer(
     server.kill('SIGSTOP')
     const lines = listLines(server.pid)
     await endProcess(server, 'SIGKILL')
-    for (const line of lines) spawnSync('kill', ['-KILL', line])
+    for (const line of lines) cut(line)
   }
   const restart = async () => {
     await end()
@@ -110,6 +112,7 @@ export async function startSshServer(
       await restart()
     },
     restart,
+    cutLatest: () => void cut(listLines(server.pid).at(-1)),
     async close() {
       await end()
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
@@ -139,13 +142,15 @@ async function startProgram(config: string): Promise<ChildProcess> {
  * Each line has a process of its own, which would go on without the server: one for root, and for everybody else a
  * second one below it, which has the line. The commands that run there are not the server's.
  */
-function listLines(server: number | undefined): string[] {
+function listLines(server: number | undefined): string[][] {
   const table = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,comm='], { encoding: 'utf8' })
   const processes = [...table.matchAll(/^ *(\d+) +(\d+) .*sshd/gm)]
   const below = (parent: string): string[] =>
     processes.flatMap(([, id = '', its]) => (its === parent ? [id, ...below(id)] : []))
-  return below(String(server))
+  return processes.flatMap(([, id = '', parent]) => (parent === String(server) ? [[id, ...below(id)]] : []))
 }
+
+const cut = (line: string[] = []) => spawnSync('kill', ['-KILL', ...line])
 
 function createKey(path: string): void {
   rmSync(path, { force: true })
