@@ -3,7 +3,6 @@ import { errorMessage } from '#shared/error-message.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { CommandResult, SystemDescription } from '#shared/services/command-operations.ts'
 import type { OnServer } from '#shared/services/ssh.ts'
-import { unlessAborted } from '#shared/unless-aborted.ts'
 import { answering } from '../answering.ts'
 import { followCommand, tellNotStarted, tellStopped } from '../commands/run-command.ts'
 import { createCommands, type RunningOptions } from '../commands/serve-commands.ts'
@@ -11,7 +10,7 @@ import { UNATTENDED } from '../commands/start-command.ts'
 import type { Host } from '../host.ts'
 import { lostWhileRunning } from './failure.ts'
 import type { Lines } from './lines.ts'
-import { startScript } from './start-script.ts'
+import { startScript, unlessStopped } from './start-script.ts'
 import { findSystem } from './system.ts'
 
 interface CommandRequest extends OnServer {
@@ -59,17 +58,12 @@ async function run(
     }),
   )
   try {
-    // A server that does not answer is no reason to wait with a stop.
-    const started = await unlessAborted(starting, signal)
-    if (!started || signal.aborted) {
-      starting.then(({ end }) => end(0)).catch((error) => console.error('[SSH]', errorMessage(error)))
-      return tellStopped(signal)
-    }
+    const started = await unlessStopped(starting, signal)
     const result = await followCommand(started, options)
     const { exitCode, signalCode } = started.child
     if (signal.aborted || exitCode !== null || signalCode) return result
     return { ...result, stderr: `${result.stderr}\n[${errorMessage(lostWhileRunning())}]` }
   } catch (error) {
-    return tellNotStarted(error)
+    return signal.aborted ? tellStopped(signal) : tellNotStarted(error)
   }
 }

@@ -1,6 +1,6 @@
 import { lostWhileRunning } from './failure.ts'
 import type { Server } from './server.ts'
-import { startScript } from './start-script.ts'
+import { startScript, unlessStopped } from './start-script.ts'
 
 interface RunOptions {
   signal?: AbortSignal | undefined
@@ -15,10 +15,8 @@ export async function runScript(
   { signal, onOutput = () => undefined }: RunOptions = {},
 ): Promise<void> {
   signal?.throwIfAborted()
-  const { child, ended, end } = await startScript(server, script, {
-    env: { LC_ALL: 'C.UTF-8' },
-    encoding: 'latin1',
-  })
+  const starting = startScript(server, script, { env: { LC_ALL: 'C.UTF-8' }, encoding: 'latin1' })
+  const { child, ended, end } = await (signal ? unlessStopped(starting, signal) : starting)
   let errors = ''
   child.stdout?.on('data', onOutput)
   child.stderr?.on('data', (text: string) => {
@@ -34,7 +32,6 @@ export async function runScript(
   }
   signal?.addEventListener('abort', stop)
   try {
-    if (signal?.aborted) await stop()
     const { exitCode, endedBy } = await ended
     signal?.throwIfAborted()
     if (exitCode === null && !endedBy) throw lostWhileRunning()

@@ -7,6 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientChannel } from 'ssh2'
 import { errorMessage } from '#shared/error-message.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import { markCommand } from '../commands/marks.ts'
 import type { Ending, FollowedProcess, StartedCommand } from '../commands/start-command.ts'
 import { lostWhileRunning } from './failure.ts'
@@ -96,6 +97,20 @@ export async function startScript(
     givenUp.resolve({ exitCode: null, endedBy: null })
   }
   return { child, ended, end }
+}
+
+/**
+ * Fails as soon as the signal aborts: a server that does not answer, or has no room for another command, is no reason to
+ * wait with a stop. What begins all the same is ended.
+ */
+export async function unlessStopped(
+  starting: Promise<StartedCommand<FollowedProcess>>,
+  signal: AbortSignal,
+): Promise<StartedCommand<FollowedProcess>> {
+  const started = await unlessAborted(starting, signal)
+  if (started && !signal.aborted) return started
+  starting.then(({ end }) => end(0)).catch((error) => console.error('[SSH]', errorMessage(error)))
+  throw signal.reason
 }
 
 interface OwnParts {
