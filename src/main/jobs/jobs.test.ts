@@ -270,7 +270,8 @@ test('a one-time job stays with its result until that was seen, whatever comes b
   vi.advanceTimersByTime(MINUTE)
   const run = { jobId, runId: 'run', startedAt: Date.now(), toolCallCount: 0, outputSummary: 'end' }
   const told = { status: 'success' as const, output: 'The whole, to its end', result: 'waiting' as const }
-  await page.invoke('CronScheduler.markFinished', { ...run, ...told })
+  // A page whose connection broke before the answer tells it once more.
+  for (const end of [run, run]) await page.invoke('CronScheduler.markFinished', { ...end, ...told })
   for (const result of ['waiting', 'unread'] as const) {
     page.close()
     await host.stop()
@@ -286,6 +287,16 @@ test('a one-time job stays with its result until that was seen, whatever comes b
   expect(await page.list()).toMatchObject([{ id: jobId, enabled: false }])
   expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toEqual({ output: told.output })
   await page.invoke('CronScheduler.noteResults', { jobId, was: 'unread', result: 'seen' })
+  expect(await page.list()).toEqual([])
+})
+
+test('a one-time job that was begun by hand, and is at work when its time comes, has had its run', async () => {
+  const page = await host.openPage()
+  const jobId = await page.add({ schedule: { kind: 'at', at: Date.now() + MINUTE } })
+  await page.invoke('CronScheduler.runJobNow', { jobId })
+  vi.advanceTimersByTime(MINUTE)
+  await page.end(jobId)
+  expect(fired).toHaveLength(1)
   expect(await page.list()).toEqual([])
 })
 

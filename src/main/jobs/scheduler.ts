@@ -81,11 +81,14 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
   }
 
   const fire = (job: StoredJob, now: number) => {
-    const { id } = job
-    if (job.kind === 'at' || (job.deleteAfterRun && !active.has(id))) armed.delete(id)
+    const { id, kind, deleteAfterRun } = job
+    const run = active.get(id)
+    if (kind === 'at' || (deleteAfterRun && !run)) armed.delete(id)
     else arm(job, now)
-    if (active.has(id)) console.warn(`[CronScheduler] Job ${id} is already running, skipping fire`)
-    else begin(job, job.deleteAfterRun)
+    if (!run) return begin(job, deleteAfterRun)
+    console.warn(`[CronScheduler] Job ${id} is already running, skipping fire`)
+    // Begun by hand shortly before the job's only time, it is its only run.
+    if (kind === 'at') run.isLast = deleteAfterRun
   }
 
   const begin = (job: StoredJob, isLast: boolean) => {
@@ -98,7 +101,8 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
   }
 
   const finish = async (jobId: string, run?: store.StoredRun) => {
-    const isLast = active.get(jobId)?.isLast ?? false
+    // A page that has not heard the answer tells it once more.
+    const isLast = active.get(jobId)?.isLast ?? (run && store.findRun(run.id)?.isLast) ?? false
     // With a job that was deleted meanwhile, its runs are gone too.
     const put = () => void (run && store.findJob(jobId) && store.putRun({ ...run, isLast }))
     await attempt(put, `A run of job ${jobId} could not be stored`)
