@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, symlink, unlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -259,6 +259,27 @@ test('a server that dies says so, and comes back with the next request', async (
   await expect
     .poll(async () => (await processesOf(app.home)).filter((c) => c.includes(PROGRAM)), SOON)
     .toEqual([])
+})
+
+test('a server that is away when it is wanted back is tried again with the next request', async () => {
+  app = await startApplication()
+  const link = join(app.home, 'server.ts')
+  await symlink(PROGRAM, link)
+  await add({ ...stdio, args: [link] })
+  await app.invoke('McpService.connectServer', 'test')
+  const tools = await app.invoke('McpService.getTools', 'test')
+  await callTool('crash')
+  await unlink(link)
+  const error = expect.stringContaining('Cannot find module')
+  for (const _attempt of [1, 2]) expect(await callTool('echo')).toEqual({ success: false, error })
+  // Agents call only what they are offered.
+  expect(await app.invoke('McpService.getServerInfo', 'test')).toMatchObject({
+    status: 'error',
+    error,
+    tools,
+  })
+  await symlink(PROGRAM, link)
+  expect(await callTool('echo', { text: 'a' })).toEqual(answerWith('a'))
 })
 
 test.each(['streamable-http', 'sse'] as const)('a server that speaks %s over HTTP', async (speaks) => {

@@ -67,8 +67,15 @@ export class McpManager {
     const { id } = gone.config
     const current = this.#clients.get(id)
     if (current && current !== gone) return current
+    const { tools, resources, prompts } = gone
     try {
       return await this.connectServer(gone.config)
+    } catch (error) {
+      // Its network may be away for a while: agents go on being offered its tools, and the next call tries again.
+      const failed = this.#clients.get(id)
+      if (failed?.status === 'error')
+        Object.assign(failed, { isLost: true, tools, resources, prompts } satisfies Partial<McpClientWrapper>)
+      throw error
     } finally {
       this.#onChange(id)
     }
