@@ -268,6 +268,16 @@ test('the shared copy and earlier versions come by the same review, and deleting
   await page.locator('pre', { hasText: 'First' }).waitFor()
   expect((await readdir(join(skills, 'good'))).toSorted()).toEqual(['SKILL.md', 'template.bin'])
 
+  // Who goes elsewhere while it is asked is not fetched back.
+  work.app.process.kill('SIGSTOP')
+  await page.getByRole('button', { name: 'Sync from shared' }).click()
+  await page.getByRole('button', { name: 'Conversations' }).click()
+  work.app.process.kill('SIGCONT')
+  await page.waitForTimeout(700)
+  expect(await composerOf(page).isVisible()).toBe(true)
+  expect(await dialog.count()).toBe(0)
+  await page.getByRole('button', { name: 'Skills', exact: true }).click()
+
   // A server that has fallen silent keeps nobody from their own skills.
   server.fallSilent()
   await page.getByRole('button', { name: 'Conversations' }).click()

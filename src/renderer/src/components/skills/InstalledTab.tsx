@@ -28,7 +28,7 @@ export function InstalledTab({ search }: { search: string }) {
 function Selected() {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const selected = useSkillsStore((state) => state.selected)
-  if (selected) return <SkillDetail skill={selected} />
+  if (selected) return <SkillDetail key={selected.name} skill={selected} />
   return (
     <EmptyState
       className="flex-1"

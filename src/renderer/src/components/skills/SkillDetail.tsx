@@ -23,6 +23,7 @@ export function SkillDetail({ skill }: { skill: Selected }) {
     await action()
     setBusy(undefined)
   }
+  const sync = (version?: number) => void wait('sync', () => syncSkill(name, version))
   return (
     <article className="skill-detail" aria-label={name}>
       <header>
@@ -55,14 +56,21 @@ export function SkillDetail({ skill }: { skill: Selected }) {
           busy={busy === 'publish'}
           onClick={() => void wait('publish', () => publishSkill(name))}
         />
-        <IconButton label={t('syncFromMarket')} icon={<RefreshCw />} onClick={() => void syncSkill(name)} />
+        <IconButton
+          label={t('syncFromMarket')}
+          icon={<RefreshCw />}
+          busy={busy === 'sync'}
+          onClick={() => sync()}
+        />
         <IconButton label={t('versionHistory')} icon={<History />} onClick={() => setShowsVersions(true)} />
         <hr />
         <IconButton label={t('openFolder')} icon={<FolderOpen />} onClick={() => void openFolder(name)} />
         <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => void deleteSkill(name)} />
       </header>
       <Content skill={skill} />
-      {showsVersions && <VersionsDialog name={name} onClose={() => setShowsVersions(false)} />}
+      {showsVersions && (
+        <VersionsDialog name={name} onRestore={sync} onClose={() => setShowsVersions(false)} />
+      )}
     </article>
   )
 }

@@ -14,10 +14,14 @@ import { Dialog } from '../ui/Dialog.tsx'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { SkillText } from './SkillText.tsx'
-import { showTime, syncSkill } from './skill-actions.ts'
+import { showTime } from './skill-actions.ts'
+
+interface VersionsDialogProps extends Pick<VersionsProps, 'name' | 'onRestore'> {
+  onClose(): void
+}
 
 /** What was published of a skill, newest first. Taking one goes by the same review as an install. */
-export function VersionsDialog({ name, onClose }: { name: string; onClose(): void }) {
+export function VersionsDialog({ name, onRestore, onClose }: VersionsDialogProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const [viewed, setViewed] = useState<{ version: number; text: string }>()
   const view = async (version: number) => {
@@ -35,7 +39,7 @@ export function VersionsDialog({ name, onClose }: { name: string; onClose(): voi
   }
   const restore = (version?: number) => {
     onClose()
-    void syncSkill(name, version)
+    onRestore(version)
   }
   return (
     <Dialog

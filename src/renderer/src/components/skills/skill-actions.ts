@@ -106,16 +106,18 @@ async function hasServer(): Promise<boolean> {
 
 /** With the newest shared text, or an earlier one. The dialog of the install says what is lost. */
 export async function syncSkill(name: string, version?: number): Promise<void> {
+  // A notice that offers it may outlive the page on which its dialog stands.
+  useUIStore.getState().openSkillsPage()
+  const shown = store().selected?.name
   if (!(await hasServer())) return
   const known = await ipcClient.invoke('SkillsService.checkSyncStatus', { name }).catch(asFailed)
   if (known.error === undefined && known.status === 'unpublished') {
     toast.info(t('notShared'), { description: t('notSharedDesc') })
     return
   }
-  if (!(await mayReplace())) return
-  // A notice that offers it may outlive the page on which its dialog stands.
-  useUIStore.getState().openSkillsPage()
-  await replaceSkill(name, version)
+  // A slow server fetches nobody back who has turned to something else meanwhile.
+  const isAwaited = useUIStore.getState().skillsPageOpen && store().selected?.name === shown
+  if (isAwaited && (await mayReplace())) await replaceSkill(name, version)
 }
 
 export async function publishSkill(name: string): Promise<void> {
