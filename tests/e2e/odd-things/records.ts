@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdir, readFile, rm, symlink, truncate, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { unlessMissing } from '#main/unless-missing.ts'
+import { createTurns } from '#shared/in-turn.ts'
 import { type Acts, LIAR, type Means } from './site.ts'
 
 const MB = 1024 * 1024
@@ -42,37 +43,43 @@ const READ_AGAIN = ['plugins.json', 'mcp-servers.json', 'ssh.json', 'known_hosts
 export const RECORDS = [...READ_AGAIN, 'settings.json', 'config.json']
 export const TEXTS = ['skills/odd/SKILL.md', 'agents/odd.md', 'prompts/odd.md']
 
-export const actsOnRecords = ({ app, ask, pick }: Means): Acts => ({
-  async 'read a damaged record'() {
+/** Two at the same time would damage what the other one has damaged, and keep it as sound. */
+const inTurn = createTurns()
+
+export const actsOnRecords = ({ app, ask, pick }: Means): Acts => {
+  const damaging = (names: string[], read: () => Promise<unknown>[]) => {
+    const path = join(app.dataDir, pick(names))
+    const kind = pick(Object.keys(DAMAGES))
+    return inTurn(path, async () => {
+      const before = await readFile(path).catch(unlessMissing)
+      await damage(path, kind, before)
+      try {
+        await Promise.allSettled(read())
+      } finally {
+        await rm(path, { recursive: true, force: true })
+        if (before) await writeFile(path, before)
+      }
+    })
+  }
+  const named = { name: 'odd' }
+  return {
     // Without its settings, the host would ask the real markets.
-    const path = join(app.dataDir, pick(READ_AGAIN))
-    const before = await readFile(path).catch(unlessMissing)
-    await damage(path, pick(Object.keys(DAMAGES)), before)
-    try {
-      await Promise.allSettled([
+    'read a damaged record': () =>
+      damaging(READ_AGAIN, () => [
         ask('PluginHost.readPlugins'),
         ask('PluginHost.listPlugins'),
         ask('McpService.listServers'),
         ask('SshService.listConnections'),
         ask('SshService.testConnection', { id: LIAR }),
-      ])
-    } finally {
-      await rm(path, { recursive: true, force: true })
-      if (before) await writeFile(path, before)
-    }
-  },
-  async 'read a text that is none'() {
-    const path = join(app.dataDir, pick(TEXTS))
-    await damage(path, pick(Object.keys(DAMAGES)))
-    const named = { name: 'odd' }
-    await Promise.allSettled([
-      ask('SkillsService.listSkills'),
-      ask('SkillsService.loadSkill', named),
-      ask('AgentCatalog.listAgents'),
-      ask('AgentCatalog.loadAgent', named),
-      ask('PromptLibrary.listPrompts'),
-      ask('PromptLibrary.loadPrompt', named),
-    ])
-    await rm(path, { recursive: true, force: true })
-  },
-})
+      ]),
+    'read a text that is none': () =>
+      damaging(TEXTS, () => [
+        ask('SkillsService.listSkills'),
+        ask('SkillsService.loadSkill', named),
+        ask('AgentCatalog.listAgents'),
+        ask('AgentCatalog.loadAgent', named),
+        ask('PromptLibrary.listPrompts'),
+        ask('PromptLibrary.loadPrompt', named),
+      ]),
+  }
+}
