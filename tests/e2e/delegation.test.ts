@@ -146,3 +146,26 @@ test('of a team of which one has failed, the window says who works, for whom, an
   await page.getByRole('main').getByRole('button', { name: 'Stop' }).click()
   await sign.waitFor({ state: 'detached' })
 })
+
+test('what the user is writing to a teammate who finishes meanwhile stays, and reaches the lead', async () => {
+  const { page, model, send } = work
+  const finish = Promise.withResolvers<void>()
+  model.setScript((request) => {
+    const { system, asked, result } = readConversation(request)
+    if (system.includes('You are "flo"')) return [{ text: 'I paint.' }, { until: finish.promise }]
+    if (asked.includes('[Team message from user]:\n@flo: In blue')) return [{ text: 'Blue it is.' }]
+    if (result) return [{ text: 'One works for me.' }]
+    return [{ tool: 'TeamCreate', input: { team_name: 'fourth', description: 'One' } }, spawn('flo')]
+  })
+  await send('Let it be painted')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
+  const panel = page.getByRole('complementary')
+  await panel.getByRole('button', { name: /^flo/ }).click()
+  await panel.getByRole('textbox', { name: 'Message flo' }).click()
+  await page.keyboard.type('In ')
+  finish.resolve()
+  await panel.getByText('stopped').first().waitFor()
+  await page.keyboard.type('blue')
+  await page.keyboard.press('Enter')
+  await page.getByText('Blue it is.').waitFor()
+})

@@ -54,19 +54,17 @@ export function MemberDetails({ sessionId, member, task, elapsed }: MemberProps 
           <ToolCallList calls={toolCalls} />
         </Collapsible>
       )}
+      <MessageInput sessionId={sessionId} target={name} isHeard={isWorking} />
       {isWorking && (
-        <>
-          <MessageInput sessionId={sessionId} target={name} />
-          <Button
-            variant="stop"
-            size="sm"
-            className="self-start"
-            icon={<Square />}
-            onClick={() => abortTeammate(id)}
-          >
-            {t('team.stopMember', { name })}
-          </Button>
-        </>
+        <Button
+          variant="stop"
+          size="sm"
+          className="self-start"
+          icon={<Square />}
+          onClick={() => abortTeammate(id)}
+        >
+          {t('team.stopMember', { name })}
+        </Button>
       )}
       {status === 'stopped' && text && (
         <div>

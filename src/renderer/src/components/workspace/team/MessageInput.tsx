@@ -1,8 +1,8 @@
 import { Send } from 'lucide-react'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useKeptState } from '../../../hooks/use-kept-state.ts'
-import { sendTeamMessage } from '../../../lib/agent/teams/messages.ts'
+import { tellTeam } from '../../../lib/agent/teams/tell-team.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { Input } from '../../ui/Input.tsx'
 import { isSubmitKey } from '../../ui/typing-keys.ts'
@@ -11,26 +11,27 @@ interface MessageInputProps {
   sessionId: string | undefined
   /** A member's name, or "all". */
   target: string
+  /** Whoever it is for is still at work. */
+  isHeard: boolean
 }
 
-export function MessageInput({ sessionId, target }: MessageInputProps) {
+/** What is being written when its reader finishes stays, and goes to the lead. */
+export function MessageInput({ sessionId, target, isHeard }: MessageInputProps) {
   const { t } = useTranslation(['tavrin', 'common'])
   const [text, setText] = useKeptState(`to ${sessionId} ${target}`, '')
   const field = useRef<HTMLInputElement>(null)
-  const isToAll = target === 'all'
-  const hint = isToAll ? t('team.broadcastPlaceholder') : t('team.messagePlaceholder', { name: target })
+  const [isFocused, setFocused] = useState(false)
+  const reader = isHeard ? target : t('team.people.lead')
+  const hint =
+    reader === 'all' ? t('team.broadcastPlaceholder') : t('team.messagePlaceholder', { name: reader })
   const content = text.trim()
   const send = () => {
     if (!content) return
-    sendTeamMessage(sessionId, {
-      from: 'user',
-      to: target,
-      type: isToAll ? 'broadcast' : 'message',
-      content,
-    })
+    tellTeam(sessionId, target, content)
     setText('')
     field.current?.focus()
   }
+  if (!isHeard && !text && !isFocused) return null
   return (
     <div className="flex gap-1">
       <Input
@@ -38,6 +39,8 @@ export function MessageInput({ sessionId, target }: MessageInputProps) {
         aria-label={hint}
         placeholder={hint}
         value={text}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {
           if (!isSubmitKey(event)) return

@@ -45,7 +45,7 @@ export function TeamPanel() {
         <section className="workspace-section">
           <SectionHeader icon={<MessageCircle />} label={t('team.messages')} count={messages.length} />
           {messages.length > 0 && <MessagesTimeline messages={messages} />}
-          {isAtWork && <MessageInput key={sessionId} sessionId={sessionId} target="all" />}
+          <MessageInput key={sessionId} sessionId={sessionId} target="all" isHeard={isAtWork} />
         </section>
       )}
     </>
