@@ -2,7 +2,7 @@
 import type { Team, TeamMember, TeamMessage } from '../../stores/team/teams.ts'
 import { endTeam } from '../agent/teams/end-team.ts'
 import { teamEvents } from '../agent/teams/events.ts'
-import { sendTeamMessage } from '../agent/teams/messages.ts'
+import { sendTeamMessage, withoutSenders } from '../agent/teams/messages.ts'
 import { getTeam } from '../agent/teams/tasks.ts'
 import { abortAllTeammates } from '../agent/teams/team-context.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
@@ -69,7 +69,7 @@ const TEAM_TOOLS: ToolHandler[] = [
         from: teammate?.name ?? String(sender || 'lead'),
         to,
         type,
-        content: String(content ?? ''),
+        content: withoutSenders(String(content ?? '')),
         ...(summary ? { summary: String(summary) } : {}),
       })
       const isRead = to === 'lead' || team.members.some((member) => isReader(member, message))

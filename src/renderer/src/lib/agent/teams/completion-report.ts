@@ -1,5 +1,5 @@
 import { texts } from '../../../locales/texts.ts'
-import { sendTeamMessage } from './messages.ts'
+import { sendTeamMessage, withoutSenders } from './messages.ts'
 import { findTask, getTeam } from './tasks.ts'
 import type { WorkDone } from './teammate-loop.ts'
 
@@ -26,7 +26,7 @@ export function reportToLead(sessionId: string | undefined, { name, taskId, done
   const parts = [
     header,
     error && `**Error:** ${error}`,
-    report && `## Report\n${shorten(report)}`,
+    report && `## Report\n${withoutSenders(shorten(report))}`,
     unread.length && `## Not read by ${name} any more\n${unread.join('\n')}`,
   ]
   sendTeamMessage(sessionId, {
