@@ -11,6 +11,7 @@ const PREFIXES = [
   'zenthari-skills',
   'zenthari-commands',
   'zenthari-session',
+  'zenthari-socket',
   'zenthari-error',
   // Of the browser that skills use: see `browser.mjs`.
   'zenthari-skill',

@@ -4,14 +4,14 @@
  */
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
+import { lstatSync, mkdirSync, readlinkSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { StartError } from '../start-error.ts'
+import { makeTemporaryFolder } from '../temporary-folder.ts'
 
 export interface Instance {
   /** From now on another start waits until it can take over, instead of asking for the window. */
@@ -120,7 +120,7 @@ async function listenForStarts(dataDir: string, answer: Answer): Promise<Server 
     socket.once('data', (wish) => socket.end(answer(String(wish) === 'quit' ? 'quit' : 'show')))
   })
   try {
-    const { socket, folder } = createSocketPath(dataDir)
+    const { socket, folder } = await createSocketPath(dataDir)
     server.listen(socket)
     await once(server, 'listening')
     if (folder) server.once('close', () => rmSync(folder, { recursive: true, force: true }))
@@ -151,12 +151,12 @@ const LONGEST_PATH = 100
  * Where the data directory's path is too long, its `instance.sock` leads to a folder with a random name: in the
  * temporary folder, which all users share, anybody could take a name that can be foretold.
  */
-function createSocketPath(dataDir: string): { socket: string; folder?: string } {
+async function createSocketPath(dataDir: string): Promise<{ socket: string; folder?: string }> {
   if (process.platform === 'win32') return { socket: pipeName(dataDir) }
   const path = join(dataDir, 'instance.sock')
   rmSync(path, { force: true })
   if (Buffer.byteLength(path) <= LONGEST_PATH) return { socket: path }
-  const folder = mkdtempSync(join(tmpdir(), 'zenthari-'))
+  const folder = await makeTemporaryFolder('zenthari-socket')
   const socket = join(folder, 'sock')
   symlinkSync(socket, path)
   return { socket, folder }
