@@ -12,6 +12,7 @@ const MINUTE = 60_000
 test.each([
   ['an answer is due', 45_000, (expectAnswer: () => void) => expectAnswer()],
   ['the machine has slept', 15_000, () => vi.setSystemTime(Date.now() + 60 * MINUTE)],
+  ['the clock is set back', 15_000, () => vi.setSystemTime(Date.now() - 60 * MINUTE)],
   ['nobody asks for anything', 2 * MINUTE, () => undefined],
   ['an answer is due from behind a jump host', 45_000, (expectAnswer: () => void) => expectAnswer(), 2],
 ])('a line over which nothing comes any more is given up when %s', async (_when, limit, happen, hops = 1) => {

@@ -176,7 +176,7 @@ export class Server {
   }
 
   async #tryToConnect(): Promise<Line> {
-    if (this.#refusal && Date.now() < this.#refusal.until) throw this.#refusal.failure
+    if (this.#refusal && performance.now() < this.#refusal.until) throw this.#refusal.failure
     try {
       const line = await this.#connect()
       this.#refusal = undefined
@@ -184,7 +184,7 @@ export class Server {
     } catch (error) {
       if (error instanceof ConnectionFailure && REFUSALS.has(error.code)) {
         const pause = this.#refusal ? this.#refusal.pause * PAUSE_GROWTH : FIRST_PAUSE_MS
-        this.#refusal = { failure: error, until: Date.now() + pause, pause }
+        this.#refusal = { failure: error, until: performance.now() + pause, pause }
       }
       throw error
     }

@@ -40,10 +40,10 @@ export function watchSilence(
       lose(error as Error)
     }
   }
-  const hasSlept = () => Date.now() - lastTick > TICK_MS * 3
   const tick = () => {
     const now = Date.now()
-    if (hasSlept()) ask(IMPATIENCE_MS)
+    // The machine has slept, or its clock was set, and nobody knows for how long nothing was heard.
+    if (Math.abs(now - lastTick) > TICK_MS * 3) ask(IMPATIENCE_MS)
     else if (asked) {
       if (now >= asked.until) lose(new Error('It does not answer any more.'))
     } else {
