@@ -18,6 +18,8 @@ export interface Line {
   /** Settles once it is known whether the line still stands: at once, unless nothing was heard for a while. */
   whenCertain(): Promise<void>
   end(): void
+  /** Without a farewell, for which a silent server would be waited for. */
+  cut(): void
 }
 
 interface LineOptions {
@@ -32,7 +34,7 @@ interface LineOptions {
 const CONNECT_MS = 30_000
 
 export async function openLine(options: LineOptions): Promise<Line> {
-  const lines: Hop[] = []
+  const lines: Line[] = []
   const endAll = () => {
     for (const line of lines.toReversed()) line.end()
   }
@@ -65,11 +67,7 @@ function leadOn(client: Client, { host, port }: HostAddress): Promise<Duplex> {
   })
 }
 
-interface Hop extends Line {
-  cut(): void
-}
-
-async function openHop(account: Account, socket: Duplex | undefined, options: LineOptions): Promise<Hop> {
+async function openHop(account: Account, socket: Duplex | undefined, options: LineOptions): Promise<Line> {
   const { host, port, username } = account
   const { signal, onChangedKey } = options
   const signIn = await prepareSignIn(account, (failure) => lose(failure))

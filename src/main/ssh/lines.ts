@@ -74,7 +74,8 @@ export function createLines({ list, onChangedKey }: Options) {
     },
 
     /** For something large: on the line of the others, each small request would wait behind megabytes. */
-    transfer: (connectionId: string): Server => new Server(async () => open(await find(connectionId))),
+    transfer: (connectionId: string, signal: AbortSignal): Server =>
+      new Server(async () => open(await find(connectionId), signal)),
 
     /** Files must not go to the old server, and commands to the new one. */
     follow(connections: SshConnection[]): void {

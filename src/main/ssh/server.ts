@@ -154,6 +154,14 @@ export class Server {
     )
   }
 
+  /** All that still waits for an answer fails. */
+  cut(): void {
+    this.#opened?.line.then(
+      (line) => line.cut(),
+      () => undefined,
+    )
+  }
+
   /** What is begun over a line that is gone already cannot be begun again: it may have been done. */
   async #openCertain(): Promise<Opened> {
     const opened = this.#open()

@@ -12,6 +12,7 @@ import {
   writeFile,
 } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { SshUploadEvent } from '#shared/services/ssh.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
@@ -57,10 +58,23 @@ test('a file is uploaded, over another one only when that is wanted, and then ke
   await rm(there(other))
 })
 
+const cancelBig = () => app.invoke('SshService.cancelUpload', { taskId: 'big' })
 test.each([
-  ['cancelled', 'canceled', () => app.invoke('SshService.cancelUpload', { taskId: 'big' })],
+  ['cancelled', 'canceled', cancelBig],
   ['cut off', 'error', () => server.restart()],
-  ['cut off while the line of all others stands', 'error', () => server.cutLatest()],
+  ['cut off while the line of all others stands', 'error', () => server.endLatest()],
+  [
+    'cancelled once the server has fallen silent',
+    'canceled',
+    async () => {
+      server.endLatest('STOP')
+      // What it has said before is still on its way.
+      await sleep(500)
+      const begun = performance.now()
+      await cancelBig()
+      expect(performance.now() - begun).toBeLessThan(10_000)
+    },
+  ],
 ] as const)('an upload that is %s leaves the old file, and nothing else', async (_how, last, end) => {
   await writeFile(there('big'), 'old')
   expect(await upload('big', true)).toEqual({ success: true })

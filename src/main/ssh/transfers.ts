@@ -19,7 +19,7 @@ export async function downloadFile(
 ): Promise<void> {
   const target = await realPath(localPath)
   const draft = join(dirname(target), `.zenthari-${randomBytes(6).toString('hex')}`)
-  const transfer = lines.transfer(connectionId)
+  const transfer = lines.transfer(connectionId, signal)
   try {
     const disk = await transfer.disk()
     const file = await disk.find(remotePath)

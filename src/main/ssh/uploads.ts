@@ -28,6 +28,8 @@ interface UploadRequest extends OnServer {
 }
 
 const PROGRESS_MS = 200
+/** For what is still on its way when an upload is cancelled. */
+const LONGEST_ANSWER_MS = 2000
 /** What is under way changes all the time. */
 const OLD_MINUTES = 10
 /** A folder on its way changes only now and then. */
@@ -71,7 +73,8 @@ export function createUploads({ channel }: Host, lines: Lines) {
       const tell = (stage: Stage, more?: Pick<SshUploadEvent, 'progress' | 'message' | 'code' | 'words'>) =>
         channel.emit('SshService.uploadEvent', { ...about, stage, ...more })
       const stop = new AbortController()
-      const transfer = lines.transfer(connectionId)
+      const transfer = lines.transfer(connectionId, stop.signal)
+      stop.signal.addEventListener('abort', () => setTimeout(() => transfer.cut(), LONGEST_ANSWER_MS).unref())
       const upload: Upload = {
         server,
         disk: () => transfer.disk(),

@@ -30,8 +30,8 @@ export interface SshServer {
   changeKey(): Promise<void>
   /** Cuts all lines, as a restart does. */
   restart(): Promise<void>
-  /** Cuts the line that was opened last, and no other. */
-  cutLatest(): void
+  /** Cuts the line that was opened last, and no other; or it falls silent. */
+  endLatest(how?: 'KILL' | 'STOP'): void
   close(): Promise<void>
 }
 
@@ -85,7 +85,7 @@ export async function startSshServer(
     server.kill('SIGSTOP')
     const lines = listLines(server.pid)
     await endProcess(server, 'SIGKILL')
-    for (const line of lines) cut(line)
+    for (const line of lines) endLine(line)
   }
   const restart = async () => {
     await end()
@@ -112,7 +112,7 @@ export async function startSshServer(
       await restart()
     },
     restart,
-    cutLatest: () => void cut(listLines(server.pid).at(-1)),
+    endLatest: (how) => endLine(listLines(server.pid).at(-1), how),
     async close() {
       await end()
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
@@ -150,7 +150,9 @@ function listLines(server: number | undefined): string[][] {
   return processes.flatMap(([, id = '', parent]) => (parent === String(server) ? [[id, ...below(id)]] : []))
 }
 
-const cut = (line: string[] = []) => spawnSync('kill', ['-KILL', ...line])
+function endLine(line: string[] = [], how = 'KILL'): void {
+  spawnSync('kill', [`-${how}`, ...line])
+}
 
 function createKey(path: string): void {
   rmSync(path, { force: true })
