@@ -9,7 +9,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import type { NoticePlace } from '../../stores/notify-store.ts'
 import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
-import { tellOutsiders } from '../bots/outside-text.ts'
+import { tellOutsiders, withoutOwnTags } from '../bots/outside-text.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
 import { channelOf } from './maker.ts'
 import { leadFromNotice, noteDelivery, noteRead, showResult, tellResult } from './notice.ts'
@@ -111,13 +111,13 @@ async function addToConversation(job: CronFiredEvent, result: Result): Promise<v
 const isOnScreen = (sessionId: string) =>
   showsConversation(useUIStore.getState()) && useChatStore.getState().activeSessionId === sessionId
 
-/** Models read it as it stands; for people, `JobResult` shows it. */
+/** Models read it as it stands, with whatever the agent has quoted from elsewhere; for people, `JobResult` shows it. */
 function describeResult(name: string, { run, output }: Result): string {
   const { status, toolCallCount: count, error } = run
   const state = texts.t(`status.${status}`, { ns: 'jobs' })
-  const heading = texts.t('run.heading', { ns: 'jobs', name, state, count })
+  const heading = texts.t('run.heading', { ns: 'jobs', name: withoutOwnTags(name), state, count })
   const failure =
     status === 'error' && error ? `**${texts.t('run.failed', { ns: 'jobs' })}** ${error}` : error
   const told = tellResult({ ...(failure && { error: failure }) }, output)
-  return `<system-reminder>\n${heading}\n</system-reminder>\n\n${told}`
+  return `<system-reminder>\n${heading}\n</system-reminder>\n\n${withoutOwnTags(told)}`
 }

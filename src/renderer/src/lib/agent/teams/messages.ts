@@ -1,9 +1,11 @@
 import { nanoid } from 'nanoid'
 import type { TeamMessage } from '../../../stores/team/teams.ts'
+import { withoutOwnTags } from '../../bots/outside-text.ts'
 import { teamEvents } from './events.ts'
 
-/** What an agent writes may come from a file or a page that pretends to be a message of the user. */
-export const withoutSenders = (text: string): string => text.replace(/\[(?=\s*team message from)/gi, '(')
+/** What an agent writes may come from a file or a page that pretends to be a message of the user, or of the application. */
+export const withoutSenders = (text: string): string =>
+  withoutOwnTags(text).replace(/\[(?=\s*team message from)/gi, '(')
 
 /** To a member by its name, to "all" members, or to the "lead". */
 export function sendTeamMessage(
