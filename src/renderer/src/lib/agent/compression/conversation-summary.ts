@@ -85,15 +85,18 @@ export async function writeSummary(
   }
 }
 
+/** Only a message begins at the beginning of a line: in a file or a chat, anybody may have written what others say. */
 export function serializeMessages(messages: UnifiedMessage[]): string {
   return tellHalfAnswers(leaveOutFiltered(messages))
     .flatMap(({ role, content }) => {
       const parts = typeof content === 'string' ? [content] : content.map(serializeBlock)
       const said = parts.filter((part) => part.trim()).join('\n')
-      return said ? `[${role.toUpperCase()}]: ${said}` : []
+      return said ? `[${role.toUpperCase()}]: ${said.replace(LINE_END, '$&  ')}` : []
     })
     .join('\n\n')
 }
+
+const LINE_END = /\r\n|[\n\r\u2028\u2029]/g
 
 /** A call with what came of it. */
 export const serializeCall = (call: Omit<ToolUseBlock, 'type'>, content: ToolResultContent): string =>
