@@ -389,6 +389,28 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
     })
 })
 
+test('a sub-agent calls others, two at a time, and these call nobody', async () => {
+  const definition = parts.subAgentRegistry.get('CodeSearch')
+  if (!definition) throw new Error('No agent')
+  parts.subAgentRegistry.register({ ...definition, name: 'Boss', allowedTools: ['Read', 'Task'] })
+  onTestFinished(() => parts.subAgentRegistry.unregister('Boss'))
+  const boss = call('Task', { subagent_type: 'Boss', description: 'x', prompt: 'Hand it on' })
+  let [atWork, most, asked] = [0, 0, 0]
+  play({
+    lead: [[boss]],
+    CodeSearch(request) {
+      if (readConversation(request).result) return [{ text: 'Done.' }]
+      asked++
+      most = Math.max(most, ++atWork)
+      return [{ delay: 50 }, { text: () => `One of ${atWork--}.` }, boss, boss, boss]
+    },
+  })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => said(lead).includes('Well.'))
+  expect([asked, most]).toEqual([4, 2])
+})
+
 test('what a teammate has left undone is for its lead to go on with, or for the next one', async () => {
   play({
     lead: [

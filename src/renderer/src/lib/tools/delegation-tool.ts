@@ -21,6 +21,8 @@ import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 /** For the whole application: model servers limit how much may be asked at once. */
 const subAgentLimiter = new ConcurrencyLimiter(2)
+/** For those that sub-agents call, and wait for. Were all to need a place of the same two, they could wait for ever. */
+const innerLimiter = new ConcurrencyLimiter(2)
 
 export async function registerDelegationTool(registry: ToolRegistry): Promise<void> {
   try {
@@ -62,8 +64,9 @@ function createDelegationTool(): ToolHandler {
       const work = () => runAndSummarize(definition, input, context)
       const workInTurn = async () =>
         context.isOvertaken?.() ? JSON.stringify({ error: callEndings.overtaken }) : work()
-      // A sub-agent that calls another one waits for it meanwhile. Were both to need a place, two could wait for ever.
-      return context.subAgent !== undefined ? work() : subAgentLimiter.run(workInTurn, context.signal)
+      return context.subAgent === undefined
+        ? subAgentLimiter.run(workInTurn, context.signal)
+        : innerLimiter.run(work, context.signal)
     },
     // What cannot begin needs nobody's approval.
     requiresApproval: ({ run_in_background }, { sessionId }) =>

@@ -45,7 +45,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
       ...rightsOf(caller),
       maxIterations: definition.maxIterations,
       provider: await configure(config),
-      tools: selectTools(definition, caller?.tools),
+      tools: selectTools(config),
       refuseCall: refuseHelperInChat(toolContext),
       signal,
     },
@@ -92,9 +92,12 @@ async function configure(config: SubAgentRunConfig): Promise<ProviderConfig> {
 }
 
 /** Never more than the caller has: who only plans has nobody write for it either. */
-function selectTools({ allowedTools }: SubAgentDefinition, callersTools = toolRegistry.getDefinitions()) {
-  const names = new Set([...allowedTools, 'Skill'])
-  return callersTools.filter((tool) => names.has(tool.name))
+function selectTools({ definition, toolContext }: SubAgentRunConfig) {
+  const { caller, subAgent } = toolContext
+  const names = new Set([...definition.allowedTools, 'Skill'])
+  // Whoever works for a sub-agent calls no others, or nothing would limit their number.
+  if (subAgent !== undefined) names.delete('Task')
+  return (caller?.tools ?? toolRegistry.getDefinitions()).filter((tool) => names.has(tool.name))
 }
 
 function formatInputAsMessage(input: Record<string, unknown>): UnifiedMessage {
