@@ -72,7 +72,7 @@ export const useTeamStore = create<TeamState & TeamActions>()(
 
       keepSessionTeams(sessionId) {
         const team = get().getSessionTeam(sessionId)
-        const atWork = team ? [withRestingMembers(team)] : []
+        const atWork = team ? [withRestingMembers(team, Date.now())] : []
         const finished = get().teamHistory.filter((other) => other.sessionId === sessionId)
         return () =>
           set((state) => ({
@@ -101,7 +101,7 @@ export const useTeamStore = create<TeamState & TeamActions>()(
         return {
           ...state,
           activeTeam: activeTeam && withRestingMembers(activeTeam),
-          backgroundTeams: backgroundTeams.map(withRestingMembers),
+          backgroundTeams: backgroundTeams.map((team) => withRestingMembers(team)),
           teamHistory,
         }
       },
@@ -148,12 +148,13 @@ function startTeam({ sessionId, teamName, description }: TeamEvent & { type: 'te
   }
 }
 
-function withRestingMembers(team: Team): Team {
+/** `now` when they end now, and not with a page that nobody saw ending. */
+function withRestingMembers(team: Team, now?: number): Team {
   const rest = (member: TeamMember): TeamMember => {
     if (member.status === 'stopped') return member
     // The last that is known of it.
     const call = member.toolCalls.at(-1)
-    const completedAt = call?.completedAt ?? call?.startedAt ?? member.startedAt
+    const completedAt = now ?? call?.completedAt ?? call?.startedAt ?? member.startedAt
     return { ...member, status: 'stopped', completedAt }
   }
   return { ...team, members: team.members.map(rest) }

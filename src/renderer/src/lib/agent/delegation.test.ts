@@ -513,6 +513,8 @@ test('whoever is told to stop while it waits leaves the next task to another one
   const [, fromKai, fromLea] = team(lead)?.messages ?? []
   expect(fromKai?.content).toContain('## Report\nNot needed.\n\nWell.')
   expect(fromLea?.content).toContain('**lea** finished (shutdown)')
+  const next = await run('TeamCreate', { team_name: 'next', description: 'x' }, lead)
+  expect(next.note).toMatch(/^The team "leavers" has ended.*: jan\.$/)
 })
 
 test('while its lead plans, a teammate looks around and completes nothing of the board', async () => {

@@ -32,6 +32,8 @@ const TEAM_TOOLS: ToolHandler[] = [
     ['team_name', 'description'],
     ({ team_name, description }, { sessionId }) => {
       const teamName = String(team_name ?? '')
+      const earlier = getTeam(sessionId)
+      const stopped = earlier?.members.filter(({ status }) => status !== 'stopped') ?? []
       // An earlier team gives way, and nobody could see or stop its teammates any more.
       abortAllTeammates(sessionId)
       teamEvents.emit({ type: 'team_start', sessionId, teamName, description: String(description ?? '') })
@@ -39,6 +41,9 @@ const TEAM_TOOLS: ToolHandler[] = [
         success: true,
         team_name: teamName,
         message: `Team "${teamName}" created. Now create tasks with TaskCreate and spawn teammates with Task (run_in_background=true).`,
+        ...(stopped.length && {
+          note: `The team "${earlier?.name}" has ended for it, and these were stopped at their work: ${stopped.map(({ name }) => name).join(', ')}.`,
+        }),
       }
     },
   ),
