@@ -16,6 +16,7 @@ import { LARGEST_READ, tooLarge } from '../read-bytes.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
+import { isLost } from './failure.ts'
 import { createFolderLists } from './folder-parts.ts'
 import type { Lines } from './lines.ts'
 import { lookAt } from './look-at.ts'
@@ -79,7 +80,13 @@ export function createServerFiles(lines: Lines): Operations {
     listDir: answering(async ({ connectionId, ...request }) => at({ connectionId }).listDir(request)),
     makeDir: doing(async ({ path, isNew, ...place }) => {
       const { server, find } = at(place)
-      await changing(server, await find(path), (disk, folder) => makeFolder(disk, folder, isNew))
+      const make = async () =>
+        changing(server, await find(path), (disk, folder) => makeFolder(disk, folder, isNew))
+      // Whoever only wants it to be there, as each message to an agent does, need not know that the line was lost.
+      await make().catch((error) => {
+        if (isNew || !isLost(error)) throw error
+        return make()
+      })
     }),
     deletePath: doing(async ({ path, ...place }) => {
       const { server, find } = at(place)

@@ -1,6 +1,6 @@
 /** What is asked of a server when it has much to do, and when the line is lost. */
 import { execFileSync } from 'node:child_process'
-import { chmod, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, readdir, readFile, rmdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { unpackFolder } from '#shared/packed-folder.ts'
@@ -79,6 +79,16 @@ test('a line that is lost in the middle makes nothing look done, and the next re
   await server.restart()
   const answer = await app.invoke('SshService.readText', { connectionId, path: '~/app/text' })
   expect(answer).toEqual({ content: 'old' })
+})
+
+test('a folder that was to be made as the line fell silent is there all the same', async () => {
+  await run('true')
+  server.endLatest('STOP')
+  const made = app.invoke('SshService.makeDir', { connectionId, path: '~/app/made' })
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  server.endLatest()
+  expect(await made).toEqual({ success: true })
+  await rmdir(there('made'))
 })
 
 test('a large folder comes in parts, and each entry once', async () => {
