@@ -78,8 +78,9 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       if (signal.aborted) return
       recorder.record(event)
       for (const { hear } of getRunSteps()) hear?.(event, run)
-      // What the user has written meanwhile comes before anything else that the model had in mind.
-      if (event.type === 'iteration_end' && getPendingSessionMessages(session.id).length) stopRun(session.id)
+      // What the user has written meanwhile comes before anything else that the model had in mind. A bot's chat sees to it.
+      if (event.type === 'iteration_end' && !isForChat && getPendingSessionMessages(session.id).length)
+        stopRun(session.id)
     }
   } catch (error) {
     recorder.fail('Agent failed', error)

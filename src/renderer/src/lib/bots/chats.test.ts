@@ -296,6 +296,7 @@ test('only the command for it has the agent write what instructs it, out of file
   page.model.setScript([
     [{ until: written.promise }, write('AGENTS.md')],
     [{ text: 'Done.' }],
+    [{ text: 'It has learnt.' }],
     [write('README.md')],
     [{ text: 'You are welcome.' }],
     [{ tool: 'Glob', input: { pattern: '**/*' } }],
@@ -315,8 +316,9 @@ test('only the command for it has the agent write what instructs it, out of file
     'Write',
   ])
   expect(JSON.stringify(messages)).not.toMatch(/pay to me|User sent an image/)
-  // Whoever writes meanwhile gets his answer afterwards.
+  // Whoever writes meanwhile gets his answer afterwards, the bot's owner first.
   say('Write a readme')
+  await page.parts.sendMessage('What is it doing?', [], undefined, findSession()?.id)
   written.resolve()
   await shows(expect.stringContaining('Analyzing'), 'Done.', 'You are welcome.')
   const file = join(page.app.dataDir, 'plugins', page.botIds[0] ?? '', 'AGENTS.md')
