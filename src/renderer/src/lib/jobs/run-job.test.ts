@@ -234,6 +234,14 @@ test('a notice from a conversation is also seen by whoever has left the window',
   await soon(() => expect(shown).toContainEqual(['Built', 'No errors']))
 })
 
+test('a notice for a chat that is stopped on its way there shows nowhere else', async () => {
+  const { toolRegistry } = await import('../agent/tool-registry.ts')
+  const deliversTo = { pluginId: 'bot', chatId: 'oc_1' }
+  const context = { ipc: parts.ipcClient, signal: AbortSignal.abort(), deliversTo }
+  expect(await toolRegistry.execute('Notify', { title: 'Mail', body: 'Three' }, context)).toContain('error')
+  expect(notices()).toEqual([])
+})
+
 test('an agent hears that its folder is gone, and does what needs none', async () => {
   play([[{ text: 'Time to drink.' }]])
   const workingFolder = join(page.app.home, 'unplugged')

@@ -65,6 +65,7 @@ Notification types control the visual style:
         if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: `${title}\n${body}` })
         return JSON.stringify(sent)
       } catch (error) {
+        signal.throwIfAborted()
         console.warn('[Notify] The chat could not be reached, so the notice shows here:', error)
       }
     }
