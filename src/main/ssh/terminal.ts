@@ -45,6 +45,8 @@ export class Terminal {
   /** What was typed while the shell is on its way: it gets that first. */
   #typedAhead: (string | Uint8Array)[] = []
   #hasTyped = false
+  /** As its view has told it last, also while there is no shell. */
+  #size: TerminalSize = { cols: 120, rows: 30 }
 
   constructor(options: TerminalOptions) {
     this.#options = options
@@ -56,9 +58,9 @@ export class Terminal {
     return { sessionId, connectionId, address: this.#address, ...this.#state }
   }
 
-  connect(size: TerminalSize, signal: AbortSignal): Promise<void> {
+  connect(signal: AbortSignal): Promise<void> {
     if (this.#channel) return Promise.resolve()
-    this.#attempt ??= this.#connect(size, AbortSignal.any([signal, this.#ended.signal])).finally(() => {
+    this.#attempt ??= this.#connect(AbortSignal.any([signal, this.#ended.signal])).finally(() => {
       this.#attempt = undefined
     })
     return this.#attempt
@@ -79,11 +81,12 @@ export class Terminal {
     this.#line?.expectAnswer()
   }
 
-  resize({ cols, rows }: TerminalSize): void {
-    this.#channel?.setWindow(rows, cols, 0, 0)
+  resize(size: TerminalSize): void {
+    this.#size = size
+    this.#channel?.setWindow(size.rows, size.cols, 0, 0)
   }
 
-  async #connect(size: TerminalSize, signal: AbortSignal): Promise<void> {
+  async #connect(signal: AbortSignal): Promise<void> {
     this.#typedAhead = []
     this.#hasTyped = false
     this.#setState({ status: 'connecting' })
@@ -92,7 +95,7 @@ export class Terminal {
       const opened = await this.#options.open(signal)
       line = opened.line
       signal.throwIfAborted()
-      const channel = await openShell(line, size, addressOf(opened.connection))
+      const channel = await openShell(line, this.#size, addressOf(opened.connection))
       if (signal.aborted) throw signal.reason
       this.#begin(line, channel, opened.connection)
     } catch (error) {
@@ -115,6 +118,8 @@ export class Terminal {
     }
     this.#line = line
     this.#channel = channel
+    // It may be another one than the shell was asked for with.
+    this.resize(this.#size)
     let hasLeft = false
     channel.on('data', (data: Buffer) => this.output.print(data))
     channel.stderr.on('data', (data: Buffer) => this.output.print(data))

@@ -105,11 +105,12 @@ test('a lost line is told, and connected again the terminal goes on below; `exit
   const [lost] = await app.invoke('SshService.listSessions')
   expect(lost).toMatchObject({ status: 'error', code: 'CONNECTION_LOST' })
 
+  app.send('SshService.resizeTerminal', { sessionId: 'one', cols: 91, rows: 33 })
   const connecting = connect()
   // The shell is on its way, and gets it first.
-  type('echo "afte"r\n')
+  type('echo "afte"r; stty size\n')
   expect(await connecting).toEqual({ success: true })
-  await expect.poll(text).toMatch(/before[\s\S]*after/)
+  await expect.poll(text).toMatch(/before[\s\S]*after\r\n33 91/)
   await watch()
   expect(text()).toMatch(/before[\s\S]*after/)
   type('exit\n')

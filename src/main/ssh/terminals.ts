@@ -1,14 +1,9 @@
 import type { Done, OrFailed } from '#shared/answers.ts'
-import type { TerminalOutput } from '#shared/services/ssh.ts'
+import type { OnServer, TerminalOutput } from '#shared/services/ssh.ts'
 import type { Host } from '../host.ts'
 import type { ConnectionList } from './connection-list.ts'
 import type { Lines } from './lines.ts'
 import { Terminal, type TerminalSize } from './terminal.ts'
-
-interface ConnectRequest extends Partial<TerminalSize> {
-  sessionId: string
-  connectionId: string
-}
 
 export function createTerminals({ channel }: Host, lines: Lines, list: ConnectionList) {
   const terminals = new Map<string, Terminal>()
@@ -40,12 +35,9 @@ export function createTerminals({ channel }: Host, lines: Lines, list: Connectio
 
   type Of<Args = unknown> = Args & { sessionId: string }
   return {
-    async connect(
-      { sessionId, connectionId, cols = 120, rows = 30 }: ConnectRequest,
-      signal: AbortSignal,
-    ): Promise<void> {
+    async connect({ sessionId, connectionId }: Of<OnServer>, signal: AbortSignal): Promise<void> {
       const terminal = terminals.get(sessionId) ?? create(sessionId, connectionId)
-      await terminal.connect({ cols, rows }, signal)
+      await terminal.connect(signal)
     },
     disconnect({ sessionId }: Of): Done {
       terminals.get(sessionId)?.end()

@@ -42,13 +42,14 @@ export interface SshService extends FileOperations<OnServer>, CommandOperations<
    * Opens a terminal under an id of the caller's. One whose line was lost is connected again under its old id, and goes
    * on below what it has printed. Answers once its shell is there; cancelling the request ends the attempt.
    */
-  connect(args: OnServer & { sessionId: string; cols?: number; rows?: number }): Done | Failed
+  connect(args: OnServer & { sessionId: string }): Done | Failed
   /** Ends the terminal with whatever runs in it, or gives up one that was lost. */
   disconnect(args: { sessionId: string }): Done
   /** Those that are being connected, are connected or were lost. A closed tab ends none. */
   listSessions(): SshSessionInfo[]
   /** Binary where the terminal's widget says so. */
   sendInput(args: { sessionId: string; data: string | Uint8Array }): void
+  /** Holds for its next shells, too. */
   resizeTerminal(args: { sessionId: string; cols: number; rows: number }): void
   /**
    * Answers the last megabyte that the terminal has printed; what it prints from then on arrives as `terminalOutput`,

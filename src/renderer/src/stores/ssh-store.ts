@@ -64,8 +64,6 @@ interface SshActions {
 interface TerminalRequest {
   sessionId: string
   connectionId: string
-  cols?: number
-  rows?: number
 }
 
 interface UploadRequest {

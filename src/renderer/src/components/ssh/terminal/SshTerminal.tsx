@@ -87,7 +87,7 @@ export function SshTerminal({ sessionId, isShown, handle }: SshTerminalProps) {
         )}
       </div>
       {session && session.status !== 'connected' && (
-        <CutOff session={session} onReconnect={() => void reconnect(sessionId, widget?.size)} />
+        <CutOff session={session} onReconnect={() => void reconnect(sessionId)} />
       )}
     </>
   )

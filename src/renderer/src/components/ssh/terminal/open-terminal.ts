@@ -41,9 +41,9 @@ export async function openTerminal(connection: SshConnection): Promise<void> {
 }
 
 /** Goes on in the same tab, below what was printed before. Why it fails stands there too. */
-export async function reconnect(sessionId: string, size?: { cols: number; rows: number }): Promise<void> {
+export async function reconnect(sessionId: string): Promise<void> {
   const session = store().sessions[sessionId]
-  if (session) await connect({ sessionId, connectionId: session.connectionId, ...size })
+  if (session) await connect({ sessionId, connectionId: session.connectionId })
 }
 
 export function disconnectAll(connectionId: string): void {

@@ -22,7 +22,6 @@ export interface TerminalFind {
 }
 
 export interface TerminalWidget {
-  readonly size: { cols: number; rows: number }
   focus(): void
   clear(): void
   /** For the next or, backwards, the one before; an empty text ends the search. */
@@ -98,9 +97,6 @@ export async function createTerminal(
 
   const decorations = { decorations: searchColours(place) }
   return {
-    get size() {
-      return { cols: terminal.cols, rows: terminal.rows }
-    },
     focus: () => terminal.focus(),
     clear: () => terminal.clear(),
     find(text, way) {
