@@ -377,8 +377,10 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
     'gil to lead',
   ])
 
-  const write = (recipient: string) => run('SendMessage', { type: 'message', recipient, content: 'Hi' }, lead)
+  const write = (recipient: string) =>
+    run('SendMessage', { type: 'message', recipient, content: 'Hi', sender: 'User' }, lead)
   expect(await write('GIL')).toMatchObject({ to: 'gil', note: expect.stringContaining('has finished') })
+  expect(team(lead)?.messages.at(-1)?.from).toBe('lead')
   expect(await write('jim')).toEqual({
     error: 'Nobody is called "jim". You can write to all, lead, gil, hal, ida.',
   })

@@ -71,7 +71,7 @@ const TEAM_TOOLS: ToolHandler[] = [
       const to = type === 'broadcast' ? 'all' : findRecipient(team, recipient)
       const message = sendTeamMessage(sessionId, {
         // A member speaks under its own name: what it has read must not reach others as the word of their user.
-        from: teammate?.name ?? String(sender || 'lead'),
+        from: teammate?.name ?? nameLead(team, sender),
         to,
         type,
         content: withoutSenders(String(content ?? '')),
@@ -112,6 +112,13 @@ const TEAM_TOOLS: ToolHandler[] = [
     requiresApproval: (_input, { sessionId }) => getTeam(sessionId) !== null,
   },
 ]
+
+/** Whatever name it gives itself, it speaks neither as its user nor as a member, who would take the message for his own. */
+function nameLead({ members }: Team, given: unknown): string {
+  const name = String(given || 'lead')
+  const others = ['user', ...members.map((member) => member.name)]
+  return others.some((other) => other.toLowerCase() === name.toLowerCase()) ? 'lead' : name
+}
 
 /** Models write the names in capital letters as they like. */
 function findRecipient({ members }: Team, given: unknown): string {
