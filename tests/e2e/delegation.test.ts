@@ -157,8 +157,22 @@ test('what the user is writing to a teammate who finishes meanwhile stays, and r
     if (result) return [{ text: 'One works for me.' }]
     return [{ tool: 'TeamCreate', input: { team_name: 'fourth', description: 'One' } }, spawn('flo')]
   })
+  // Its user has gone on to another program.
+  const told = await page.evaluateHandle(() => {
+    const bodies: (string | undefined)[] = []
+    const record = class {
+      static permission = 'granted'
+      constructor(_title: string, options?: NotificationOptions) {
+        bodies.push(options?.body)
+      }
+    }
+    Object.assign(globalThis, { Notification: record })
+    document.hasFocus = () => false
+    return bodies
+  })
   await send('Let it be painted')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
+  await page.getByText('One works for me.').waitFor()
   const panel = page.getByRole('complementary')
   await panel.getByRole('button', { name: /^flo/ }).click()
   await panel.getByRole('textbox', { name: 'Message flo' }).click()
@@ -167,5 +181,7 @@ test('what the user is writing to a teammate who finishes meanwhile stays, and r
   await panel.getByText('stopped').first().waitFor()
   await page.keyboard.type('blue')
   await page.keyboard.press('Enter')
+  expect(await told.jsonValue()).not.toContain('The agent has finished its work')
   await page.getByText('Blue it is.').waitFor()
+  await expect.poll(() => told.jsonValue()).toContain('The agent has finished its work')
 })

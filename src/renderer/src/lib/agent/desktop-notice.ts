@@ -2,6 +2,7 @@
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
+import { hasTeamAtWork, useTeamStore } from '../../stores/team-store.ts'
 
 /** In a pause, since the browser takes milliseconds to say what it allows. */
 export function allowNotices(): void {
@@ -12,10 +13,11 @@ export function allowNotices(): void {
   })
 }
 
-/** Nothing of a run that the user has stopped. */
+/** Nothing of a run that the user has stopped, or after which a team goes on: its reports begin the next one. */
 export function tellEnding(sessionId: string): void {
   const ending = useAgentStore.getState().runningSessions[sessionId]
   if (ending !== 'completed' && ending !== 'failed') return
+  if (ending === 'completed' && hasTeamAtWork(useTeamStore.getState(), sessionId)) return
   void tellOutside(
     'Zenthari',
     texts.t(ending === 'failed' ? 'answerFailed' : 'agentFinished', { ns: 'notices' }),

@@ -8,6 +8,7 @@ import { texts } from '../../../locales/texts.ts'
 import { shownTitle } from '../../../stores/chat/shown-title.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { tellOutside } from '../desktop-notice.ts'
 import { hasActiveSessionRun } from '../runs.ts'
 import { sendMessage } from '../send-message.ts'
 import { teamEvents } from './events.ts'
@@ -67,10 +68,10 @@ async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
       `[Team] Auto-trigger limit reached (${MAX_AUTO_TRIGGERS}). ${reports.length} messages pending. Waiting for user input.`,
     )
     const title = shownTitle(findSession(useChatStore.getState(), sessionId)?.title ?? '')
-    toast.info(texts.t('teamWaits', { ns: 'notices', title }), {
-      id: `team ${sessionId}`,
-      description: texts.t('teamWaitsDescription', { ns: 'notices' }),
-    })
+    const notice = texts.t('teamWaits', { ns: 'notices', title })
+    const description = texts.t('teamWaitsDescription', { ns: 'notices' })
+    toast.info(notice, { id: `team ${sessionId}`, description })
+    void tellOutside(notice, description)
     return
   }
   lead.reports = []
