@@ -1,5 +1,5 @@
 /** Which messages of a bot are taken: each once, none that is old, and no more than people write. */
-import { joinText } from './pictures.ts'
+import { joinText } from './notes.ts'
 import type { IncomingMessage, MessageHead } from './platform.ts'
 
 /** Whoever has waited for longer has asked somebody else. */

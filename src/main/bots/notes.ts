@@ -8,3 +8,6 @@ export const notePlace = (...place: (string | number | undefined)[]) =>
 /** Some platforms give their bots recordings in a form that neither browsers nor speech services know. */
 export const UNHEARD_VOICE =
   '[User sent a voice message, which cannot be heard here. Only texts and pictures can be read: say so.]'
+
+/** The text with what was sent beside it. */
+export const joinText = (...parts: (string | undefined)[]) => parts.filter((part) => part?.trim()).join('\n')

@@ -38,6 +38,3 @@ export async function readPictures(
 
 /** Those that models read. Others are files like any other, also where somebody sends one without having it made smaller. */
 export const isPicture = (mediaType = '') => /^image\/(png|jpe?g|gif|webp)\b/i.test(mediaType)
-
-/** The text with what was sent beside it. */
-export const joinText = (...parts: (string | undefined)[]) => parts.filter((part) => part?.trim()).join('\n')

@@ -1,6 +1,5 @@
 /** What somebody has written to the bot, as the platform tells it. */
-import { noteFile, UNHEARD_VOICE } from '../notes.ts'
-import { joinText } from '../pictures.ts'
+import { joinText, noteFile, UNHEARD_VOICE } from '../notes.ts'
 
 export const ROBOT_TOPIC = '/v1.0/im/bot/messages/get'
 

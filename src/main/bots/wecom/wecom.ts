@@ -1,6 +1,6 @@
 import { NotYet, OwnerNeeded } from '../failures.ts'
-import { noteFile, notePlace, UNHEARD_VOICE } from '../notes.ts'
-import { joinText, readPictures } from '../pictures.ts'
+import { joinText, noteFile, notePlace, UNHEARD_VOICE } from '../notes.ts'
+import { readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
 import { addressOf, askJson, type PlatformRequest, toOwnTime } from '../request.ts'
