@@ -21,7 +21,7 @@ interface UnseenWork {
   /** There is no user to ask but through this. */
   approve: ApproveToolCall
   /** With the calls so far, each as it was last heard of. */
-  hear?(event: AgentEvent, listCalls: () => ToolCallState[]): void
+  hear(event: AgentEvent, listCalls: () => ToolCallState[]): void
 }
 
 export interface WorkResult {
@@ -79,13 +79,13 @@ export async function workUnseen({
   try {
     for await (const event of runAgentLoop(messages, { contextCompression, ...config }, context, approve)) {
       if (signal.aborted) break
-      hear?.(take(event), calls.list)
+      hear(take(event), calls.list)
     }
   } catch (error) {
     Object.assign(result, { reason: 'error', error: explainFailure(error, config.provider) })
   }
   if (signal.aborted) result.reason = 'aborted'
-  for (const toolCall of calls.close()) hear?.({ type: 'tool_call_result', toolCall }, calls.list)
+  for (const toolCall of calls.close()) hear({ type: 'tool_call_result', toolCall }, calls.list)
   const { message, cutOff } = answer
   const output = textsOf(message.content).filter((text) => text.trim())
   if (result.reason === 'completed' && cutOff)
