@@ -34,7 +34,8 @@ test('a person enters the keys of a bot, starts it, and it answers with the righ
   // What was typed a moment ago counts.
   await start.click()
   await state.getByText('Running', { exact: true }).waitFor()
-  const stored = await readFile(join(app.dataDir, 'plugins.json'), 'utf8')
+  const readStored = () => readFile(join(app.dataDir, 'plugins.json'), 'utf8')
+  const stored = await readStored()
   expect(stored).toContain('Order Desk')
   expect(stored).not.toContain(feishu.config.appSecret)
 
@@ -53,6 +54,7 @@ test('a person enters the keys of a bot, starts it, and it answers with the righ
   await page.getByRole('button', { name: 'Permissions' }).click()
   const shell = page.getByRole('switch', { name: 'Shell Execution' })
   await shell.click()
+  await expect.poll(readStored).toContain('"allowShell": true')
   model.setScript([[command], [{ text: 'Now I can.' }]])
   feishu.say('And now?', { chatId: 'oc_1', inGroup: true })
   await expect.poll(() => feishu.sent.at(-1)?.text).toBe('Now I can.')

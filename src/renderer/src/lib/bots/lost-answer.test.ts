@@ -85,7 +85,13 @@ test.each(['the connection to the host was lost', 'the page was reloaded'])(
         const { carryOutJobs } = await import('../jobs/carry-out-jobs.ts')
         await beginPage()
         carryOutJobs()
-      } else pageSocket?.close()
+      } else {
+        const lost = pageSocket
+        lost?.close()
+        // Until the host knows of it, it goes on with what the page has already given up.
+        await soon(() => expect(pageSocket).not.toBe(lost))
+        await soon(async () => expect(await runs()).toHaveLength(1))
+      }
       const { useCronStore } = await import('../../stores/job-store.ts')
       await soon(() => expect(useCronStore.getState().jobs).toMatchObject([{ id: jobId }]))
       await telegram.comeBack()
