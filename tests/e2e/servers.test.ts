@@ -95,6 +95,17 @@ test('a tab may be closed and its terminal opened again, with every line once; "
   await type('echo "agai"n')
   await screen().getByText('again', { exact: true }).waitFor()
 
+  // The Tab key belongs to the programs in it.
+  await page.keyboard.press('Shift+Escape')
+  await tab(/^Box(?! \()/)
+    .and(page.locator(':focus'))
+    .waitFor()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Control+,')
+  await button('General Settings').and(page.locator(':focus')).waitFor()
+  await page.getByRole('navigation').getByRole('button', { name: 'SSH', exact: true }).press('Enter')
+  await page.locator('.xterm:visible :focus').waitFor()
+
   await type('seq 500 | less')
   await screen().getByText('20', { exact: true }).waitFor()
   await page.locator('.xterm:visible').hover()

@@ -90,6 +90,7 @@ export const shortcuts: Shortcut[] = [
     label: 'cycleRightTab',
     run: cycleRightPanelTab,
   },
+  { group: 'navigation', keys: 'Shift+Esc', label: 'leaveTerminal' },
 
   { group: 'chatGroup', keys: 'Enter', label: 'sendMessage' },
   { group: 'chatGroup', keys: 'Ctrl+Enter', label: 'sendMessageAlt' },

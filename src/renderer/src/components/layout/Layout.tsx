@@ -1,5 +1,5 @@
 import { AnimatePresence } from 'motion/react'
-import { useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { findOpenPage, type pages } from '../../features/pages.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -46,9 +46,9 @@ function Pages() {
   return (
     <>
       {kept.map(({ id, component: KeptPage }) => (
-        <div key={id} hidden={id !== current?.id} className="h-full">
+        <Kept key={id} isOpen={id === current?.id}>
           <KeptPage />
-        </div>
+        </Kept>
       ))}
       {Page && (
         // In one step with the page before it, which has no time to leave: what the user types on belongs to this one.
@@ -57,5 +57,20 @@ function Pages() {
         </PageTransition>
       )}
     </>
+  )
+}
+
+/** Lets go of the focus as it is hidden. The browser does so a moment later, when the page that comes has looked for it. */
+function Kept({ isOpen, children }: { isOpen: boolean; children: ReactNode }) {
+  const place = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const { activeElement } = document
+    const isWithin = activeElement instanceof HTMLElement && place.current?.contains(activeElement)
+    if (!isOpen && isWithin) activeElement.blur()
+  }, [isOpen])
+  return (
+    <div ref={place} hidden={!isOpen} className="h-full">
+      {children}
+    </div>
   )
 }

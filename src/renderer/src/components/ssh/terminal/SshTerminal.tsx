@@ -10,7 +10,7 @@ import { useTheme } from '../../ui/ThemeProvider.tsx'
 import { reconnect } from './open-terminal.ts'
 import { TerminalSearch } from './TerminalSearch.tsx'
 import './terminal.css'
-import type { TerminalFind, TerminalWidget } from './terminal-widget.ts'
+import type { TerminalFind, TerminalWidget, WidgetOptions } from './terminal-widget.ts'
 
 /** What the buttons beside the tabs do with the terminal that is shown. */
 export interface TerminalHandle {
@@ -37,8 +37,10 @@ export function SshTerminal({ sessionId, isShown, handle }: SshTerminalProps) {
   const status = session?.status
   if (!hasBegun && status && status !== 'connecting') setBegun(true)
   const widget = useWidget(place, sessionId, hasBegun, {
+    hint: t('terminal.leave'),
     onFind: setFound,
     onSearch: () => setSearching(true),
+    onLeave: () => document.getElementById(`tab-${sessionId}`)?.focus(),
   })
 
   useEffect(() => {
@@ -97,12 +99,12 @@ function useWidget(
   place: RefObject<HTMLDivElement | null>,
   sessionId: string,
   hasBegun: boolean,
-  listeners: { onFind(found: TerminalFind): void; onSearch(): void },
+  options: Omit<WidgetOptions, 'sessionId'>,
 ): TerminalWidget | undefined {
   const [widget, setWidget] = useState<TerminalWidget>()
   const { resolvedTheme } = useTheme()
-  const latest = useRef(listeners)
-  latest.current = listeners
+  const latest = useRef(options)
+  latest.current = options
 
   useEffect(() => {
     const { current: element } = place
@@ -114,8 +116,10 @@ function useWidget(
       if (isOver) return
       made = await createTerminal(element, {
         sessionId,
+        hint: latest.current.hint,
         onFind: (found) => latest.current.onFind(found),
         onSearch: () => latest.current.onSearch(),
+        onLeave: () => latest.current.onLeave(),
       })
       if (isOver) made.dispose()
       else setWidget(made)

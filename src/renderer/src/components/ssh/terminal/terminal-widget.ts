@@ -11,7 +11,7 @@ import '@xterm/xterm/css/xterm.css'
 import type { TerminalOutput } from '#shared/services/ssh.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { openOutside } from '../../../lib/open-outside.ts'
-import { handleTerminalKey } from './terminal-keys.ts'
+import { handleTerminalKey, type TerminalActions } from './terminal-keys.ts'
 import { readPalette, searchColours } from './terminal-palette.ts'
 import { scrollPrograms } from './terminal-wheel.ts'
 
@@ -31,16 +31,16 @@ export interface TerminalWidget {
   dispose(): void
 }
 
-interface WidgetOptions {
+export interface WidgetOptions extends TerminalActions {
   sessionId: string
+  /** For a screen reader: how to leave it. */
+  hint: string
   onFind(found: TerminalFind): void
-  /** The user wants to search. */
-  onSearch(): void
 }
 
 export async function createTerminal(
   place: HTMLElement,
-  { sessionId, onFind, onSearch }: WidgetOptions,
+  { sessionId, hint, onFind, ...actions }: WidgetOptions,
 ): Promise<TerminalWidget> {
   const style = getComputedStyle(place)
   const [fontSize, fontFamily] = [Number.parseFloat(style.fontSize), style.fontFamily]
@@ -74,7 +74,8 @@ export async function createTerminal(
   terminal.loadAddon(new Unicode11Addon())
   terminal.unicode.activeVersion = '11'
   terminal.open(place)
-  terminal.attachCustomKeyEventHandler((press) => handleTerminalKey(press, terminal, onSearch))
+  terminal.attachCustomKeyEventHandler((press) => handleTerminalKey(press, terminal, actions))
+  terminal.textarea?.setAttribute('aria-description', hint)
   scrollPrograms(terminal)
   search.onDidChangeResults(({ resultIndex, resultCount }) =>
     onFind({ at: resultIndex + 1, count: resultCount }),

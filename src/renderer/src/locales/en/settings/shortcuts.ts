@@ -23,6 +23,7 @@ export const shortcuts = {
   switchMode: 'Switch mode (Chat/Create/Code)',
   scrollTopBottom: 'Scroll to top/bottom',
   cycleRightTab: 'Cycle right panel tab',
+  leaveTerminal: 'Leave a terminal for its tab',
   sendMessage: 'Send message',
   sendMessageAlt: 'Send message (alt)',
   newLine: 'New line',

@@ -6,6 +6,7 @@ export const terminal = {
   findPrevious: 'Previous',
   findNext: 'Next',
   clear: 'Clear',
+  leave: 'To leave the terminal, press Shift+Escape.',
   disconnectedMessage: 'SSH session disconnected',
   errorMessage: 'Connection error',
 }

@@ -25,6 +25,7 @@ export const shortcuts: typeof en.shortcuts = {
   switchMode: '切换模式（对话/创作/编程）',
   scrollTopBottom: '滚动到顶部/底部',
   cycleRightTab: '切换右侧面板标签',
+  leaveTerminal: '离开终端，回到其标签',
   sendMessage: '发送消息',
   sendMessageAlt: '发送消息（备选）',
   newLine: '换行',

@@ -8,6 +8,7 @@ export const terminal: typeof en.terminal = {
   findPrevious: '上一个',
   findNext: '下一个',
   clear: '清屏',
+  leave: '按 Shift+Escape 可离开终端。',
   disconnectedMessage: 'SSH 会话已断开',
   errorMessage: '连接错误',
 }
