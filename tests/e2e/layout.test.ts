@@ -53,10 +53,15 @@ test('on the home page keys and switches are for the conversation that begins th
   await mode('对话')
 })
 
-test('the dialog of shortcuts gives the focus back', async () => {
+test('the dialog of shortcuts keeps them from what lies behind it, and gives the focus back', async () => {
+  const count = await list().count()
   await page.keyboard.press('Control+/')
   await page.getByRole('dialog').getByText('Ctrl+Shift+D', { exact: true }).waitFor()
+  await page.keyboard.press('Control+d')
+  await page.keyboard.press('Control+b')
   await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await list().count()).toBe(count)
   await page.getByRole('textbox').and(page.locator(':focus')).waitFor()
 })
 

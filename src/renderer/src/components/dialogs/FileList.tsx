@@ -90,6 +90,7 @@ export function FileList({
       tabIndex={0}
       aria-label={label}
       aria-activedescendant={current < 0 ? undefined : `file-${current}`}
+      data-takes-focus={takesFocus || undefined}
       onKeyDown={keyDown}
     >
       <div style={{ height: entries.length * ROW, paddingTop: firstRow * ROW }}>

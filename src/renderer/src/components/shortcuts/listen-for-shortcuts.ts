@@ -16,6 +16,9 @@ const isTextField = (target: EventTarget | null) =>
   (target.isContentEditable ||
     target.matches('textarea, input:not([type=checkbox], [type=radio], [type=range])'))
 
+/** What the user has opened is answered first. The question for a call comes unasked, and lets them look elsewhere. */
+const isDialogInFront = () => document.querySelector('[data-holds-keys][data-state=open]') !== null
+
 /** What stands in front of the window has handled its own keys by the time they arrive here. */
 export function listenForShortcuts(): () => void {
   const handle = (press: KeyboardEvent) => {
@@ -29,7 +32,7 @@ export function listenForShortcuts(): () => void {
     }
     press.preventDefault()
     // A key that is held a moment too long must not duplicate ten conversations.
-    if (!press.repeat) shortcut.run(press)
+    if (!press.repeat && !isDialogInFront()) shortcut.run(press)
   }
   addEventListener('keydown', handle)
   return () => removeEventListener('keydown', handle)

@@ -25,6 +25,7 @@ export function ConfirmDialog({ question, onAnswer }: ConfirmDialogProps) {
         <AlertDialog.Overlay className="ui-scrim">
           <AlertDialog.Content
             className="ui-dialog"
+            data-holds-keys
             data-size="sm"
             {...(shown?.description ? {} : { 'aria-describedby': undefined })}
             {...layer}

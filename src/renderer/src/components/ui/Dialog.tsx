@@ -71,6 +71,7 @@ export function Dialog({
           <Primitive.Content
             className="ui-dialog"
             data-size={size}
+            data-holds-keys
             {...(description ? {} : { 'aria-describedby': undefined })}
             {...layer}
             onOpenAutoFocus={focusDialogToRead}
@@ -114,12 +115,18 @@ export function Dialog({
 }
 
 /**
- * Without anything to fill in or press, the focus would go to "Close" and show its name first of all, and the arrow
- * keys would scroll nothing.
+ * Where the dialog says, since what takes the focus by itself loses it to a dialog that is open below. Without anything
+ * to fill in or press, the focus would go to "Close" and show its name first of all, and the arrow keys would scroll
+ * nothing.
  */
 function focusDialogToRead(event: Event) {
   const dialog = event.currentTarget
   if (!(dialog instanceof HTMLElement)) return
+  const start = dialog.querySelector<HTMLElement>('[data-takes-focus]')
+  if (start) {
+    event.preventDefault()
+    return start.focus()
+  }
   const parts = ':is(.ui-dialog-body, .ui-dialog-footer)'
   if (dialog.querySelector(`${parts} :is(a, button, input, textarea, select, [tabindex])`)) return
   event.preventDefault()
