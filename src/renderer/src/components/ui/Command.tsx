@@ -34,6 +34,7 @@ export function CommandList({
     )
     return () => cancelAnimationFrame(frame)
   }, [])
+  useEffect(() => followMark(items.current), [])
   const search = (typed: string) => {
     onSearch?.(typed)
     // The first match, which Enter would choose. The library scrolls to the item that was marked before.
@@ -64,6 +65,26 @@ export function CommandList({
       </Primitive.List>
     </Primitive>
   )
+}
+
+/**
+ * Tells a screen reader which item Enter would choose. The library does so after an arrow key alone: what is marked at
+ * first, and by a search, it leaves unsaid.
+ */
+function followMark(items: HTMLElement | null): (() => void) | undefined {
+  const field = items?.closest('[cmdk-root]')?.querySelector('[cmdk-input]')
+  if (!items || !field) return undefined
+  const tell = () => {
+    const marked = items.querySelector('[aria-selected=true]')?.id ?? ''
+    if (marked !== (field.getAttribute('aria-activedescendant') ?? ''))
+      if (marked) field.setAttribute('aria-activedescendant', marked)
+      else field.removeAttribute('aria-activedescendant')
+  }
+  tell()
+  const observer = new MutationObserver(tell)
+  observer.observe(items, { subtree: true, childList: true, attributeFilter: ['aria-selected'] })
+  observer.observe(field, { attributeFilter: ['aria-activedescendant'] })
+  return () => observer.disconnect()
 }
 
 /** Above 0 when it fits. An id must not be found by the letters in it. */

@@ -170,7 +170,7 @@ test('several long notices stay within a low window, and the keyboard reaches al
   if (size) await page.setViewportSize(size)
 })
 
-test('a searched list opens at what is chosen, and shows what Enter would choose', async () => {
+test('a searched list opens at what is chosen, and shows and tells what Enter would choose', async () => {
   await sample.show('Fields')
   const model = page.getByRole('combobox', { name: 'Model' })
   const last = page.getByRole('option', { name: 'qwen-29' })
@@ -191,4 +191,6 @@ test('a searched list opens at what is chosen, and shows what Enter would choose
   const first = page.getByRole('option', { name: 'qwen-0' })
   await first.and(page.locator('[aria-selected="true"]')).waitFor()
   await expect.poll(() => isInSight(first), SOON).toBe(true)
+  const told = () => page.locator(':focus').getAttribute('aria-activedescendant')
+  await expect.poll(told, SOON).toBe(await first.getAttribute('id'))
 })
