@@ -251,6 +251,7 @@ function Buttons({ pending }: { pending: PendingInstall }) {
     const name = await confirmInstall()
     if (name === undefined) return
     toast.success(replaces ? t(version === undefined ? 'synced' : 'versionRestored') : t('added', { name }))
+    if (!replaces) requestAnimationFrame(focusInstalled)
   }
   const words = isInstalling
     ? 'installing'
@@ -282,3 +283,6 @@ function Buttons({ pending }: { pending: PendingInstall }) {
     </>
   )
 }
+
+/** The market, from which the dialog was opened, has made room for the list in which it stands now. */
+const focusInstalled = () => document.querySelector<HTMLElement>('.skill-row[aria-current]')?.focus()
