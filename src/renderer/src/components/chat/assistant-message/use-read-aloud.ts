@@ -10,7 +10,8 @@ export function useReadAloud(parts: ReturnType<typeof arrangeAnswer>, isStreamin
   useEffect(() => {
     const whole = isStreaming ? parts.slice(0, -1) : parts
     const texts = whole.flatMap((part) => {
-      if (part.kind === 'steps') return []
+      // A notice tells of the failure, wherever its user is.
+      if (part.kind === 'steps' || part.kind === 'failure') return []
       const { key } = part
       return part.kind === 'cut_off'
         ? { key, text: t(`answer.cutOff.${part.reason}`, { why: part.why }) }

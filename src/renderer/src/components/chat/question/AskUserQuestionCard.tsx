@@ -30,7 +30,10 @@ export type AskUserQuestionCardProps = Pick<
 export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
   const { toolUseId = '', input, output, status, error } = withFailure(props)
   const { t } = useTranslation('chat')
-  const given = useQuestionStore(({ answers }) => answers[toolUseId])
+  const answers = useQuestionStore((state) => state.answers[toolUseId])
+  // The call has taken them a moment before its result is there: the question must not come back for it.
+  const [given, setGiven] = useState(answers)
+  if (answers && answers !== given) setGiven(answers)
   // Without an answer of the tool it was stopped: what it asked can still be read.
   if (error && props.output !== undefined) {
     return (
