@@ -25,7 +25,7 @@ interface ModelFormDialogProps {
   onSave(modelId: string, changes: ModelFields): void
 }
 
-/** What was typed stays for as long as the form exists, closed or not. */
+/** What was typed stays for as long as the form exists, closed or not, until a model is made of it. */
 export function ModelFormDialog(props: ModelFormDialogProps) {
   const { open, onOpenChange, providerType, initial, takenIds = [], onSave } = props
   const { t } = useTranslation('settings')
@@ -41,6 +41,7 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
     if (!id || wrong.length) return
     if (takenIds.includes(id)) return setRefused(true)
     onSave(id, readModelDraft(draft, initial))
+    if (!initial) setDraft(startModelDraft())
     onOpenChange(false)
   }
 
