@@ -15,6 +15,7 @@ import { useTranslation } from 'react-i18next'
 import type { CronJob } from '#shared/services/jobs.ts'
 import { useNow } from '../../hooks/use-now.ts'
 import { isOfChat } from '../../lib/jobs/maker.ts'
+import { withValue } from '../../locales/combine.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { nameBot, nameChat } from '../bots/name-chat.ts'
 import { BotIcon } from '../bots/PluginIcon.tsx'
@@ -58,21 +59,25 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
         {title}
       </b>
       <span className="job-end">
-        <RunButton jobId={id} isRunning={isRunning} />
+        <RunButton jobId={id} title={title} isRunning={isRunning} />
         <IconButton
           size="sm"
           className="under-pointer"
-          label={t('remove')}
+          label={withValue(t('remove'), title)}
           icon={<Trash2 />}
           onClick={({ currentTarget }) => {
             focusSameButton(currentTarget)
             void deleteJob(id)
           }}
         />
-        <Switch aria-label={t('isOn')} checked={enabled} onCheckedChange={(on) => void toggleJob(id, on)} />
+        <Switch
+          aria-label={withValue(title, t('isOn'))}
+          checked={enabled}
+          onCheckedChange={(on) => void toggleJob(id, on)}
+        />
         <IconButton
           size="sm"
-          label={t('more')}
+          label={withValue(t('more'), title)}
           aria-expanded={isOpen}
           icon={isOpen ? <ChevronUp /> : <ChevronDown />}
           onClick={toggle}
@@ -110,7 +115,7 @@ const DOTS = { running: 'running', on: 'completed', off: 'unknown' } as const
 const LATE_MS = 800
 
 /** One for both, so that it keeps the focus. */
-function RunButton({ jobId, isRunning }: { jobId: string; isRunning: boolean }) {
+function RunButton({ jobId, title, isRunning }: { jobId: string; title: string; isRunning: boolean }) {
   const { t } = useTranslation('jobs')
   const [isPending, setPending] = useState(false)
   const endedAt = useRef(Number.NEGATIVE_INFINITY)
@@ -133,7 +138,7 @@ function RunButton({ jobId, isRunning }: { jobId: string; isRunning: boolean }) 
     <IconButton
       size="sm"
       {...(isRunning ? { variant: 'stop' } : { className: 'under-pointer', busy: isPending })}
-      label={t(isRunning ? 'stop' : 'runNow')}
+      label={withValue(t(isRunning ? 'stop' : 'runNow'), title)}
       icon={isRunning ? <CircleStop /> : <Play />}
       onClick={() => (isRunning ? stopJob(jobId) : run())}
     />

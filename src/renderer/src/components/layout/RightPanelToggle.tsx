@@ -12,6 +12,7 @@ export function RightPanelToggle() {
       <IconButton
         label={t('topbar.togglePanel')}
         icon={isOpen ? <PanelRightClose /> : <PanelRightOpen />}
+        aria-expanded={isOpen}
         onClick={useUIStore.getState().toggleRightPanel}
       />
     )

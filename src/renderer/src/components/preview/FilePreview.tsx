@@ -7,7 +7,7 @@ import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { isSaveKey } from '../ui/typing-keys.ts'
 import { FileNotices } from './FileNotices.tsx'
-import { keyOf } from './file-name.ts'
+import { keyOf, shortName } from './file-name.ts'
 import { happen, type OpenFile } from './open-files.ts'
 import { type FileHeaderProps, PreviewHeader } from './PreviewHeader.tsx'
 import './preview.css'
@@ -29,7 +29,7 @@ export function FilePreview({ header: Header = PreviewHeader, ...state }: FilePr
     if (file) void saveFile(file)
   }
   return (
-    <aside className="preview-content" onKeyDown={saveByKey}>
+    <aside className="preview-content" aria-label={shortName(state.filePath)} onKeyDown={saveByKey}>
       <Header state={state} file={file} />
       {file && <FileNotices file={file} />}
       <div className="preview-body">

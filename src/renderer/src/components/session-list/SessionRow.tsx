@@ -51,7 +51,7 @@ export const SessionRow = memo(function SessionRow({
   onChoose,
   onEdit,
 }: SessionRowProps) {
-  const { t } = useTranslation(['common', 'notices'])
+  const { t } = useTranslation(['common', 'notices', 'layout'])
   const { id, mode, pinned, messageCount } = session
   const title = shownTitle(session.title)
   const row = useRef<HTMLLIElement>(null)
@@ -78,10 +78,14 @@ export const SessionRow = memo(function SessionRow({
           end={
             <>
               {status === 'waiting' && <StatusDot status="pending_approval" label={t('status.waiting')} />}
-              {status === 'running' && <LoaderCircle aria-hidden className="ui-spinner" />}
-              {status === 'completed' && <Check aria-hidden className="text-success" />}
+              {status === 'running' && (
+                <LoaderCircle role="img" aria-label={t('status.running')} className="ui-spinner" />
+              )}
+              {status === 'completed' && (
+                <Check role="img" aria-label={t('status.completed')} className="text-success" />
+              )}
               {status === 'failed' && <StatusDot status="error" label={t('notices:answerFailed')} />}
-              {pinned && <Pin aria-hidden className="pinned" />}
+              {pinned && <Pin role="img" aria-label={t('layout:sidebar.pinned')} className="pinned" />}
               {showsMode && <span className="mode">{t(`mode.${mode}`)}</span>}
               {messageCount > 0 && messageCount}
             </>

@@ -1,4 +1,4 @@
-import type { ComponentProps, MouseEvent, ReactNode } from 'react'
+import { type ComponentProps, type MouseEvent, type ReactNode, useId } from 'react'
 import type { Tone } from './Badge.tsx'
 import { classNames } from './class-names.ts'
 
@@ -37,6 +37,7 @@ export function ListRow({
   className,
   ...rest
 }: ListRowProps) {
+  const endId = useId()
   const content = (
     <>
       {icon}
@@ -60,6 +61,7 @@ export function ListRow({
           className="ui-row-main"
           tabIndex={tabIndex}
           aria-current={isCurrent ? 'true' : undefined}
+          aria-describedby={end ? endId : undefined}
           onClick={onChoose}
         >
           {content}
@@ -67,7 +69,11 @@ export function ListRow({
       ) : (
         <div className="ui-row-main">{content}</div>
       )}
-      {end && <span className="ui-row-end">{end}</span>}
+      {end && (
+        <span id={endId} className="ui-row-end">
+          {end}
+        </span>
+      )}
       {actions}
     </div>
   )

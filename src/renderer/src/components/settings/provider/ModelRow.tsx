@@ -1,6 +1,7 @@
 import { Brain, Pencil, Trash2 } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
 import { useTranslation } from 'react-i18next'
+import { withValue } from '../../../locales/combine.ts'
 import type { ModelRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { ModelIcon } from '../../models/icons/ModelIcon.tsx'
@@ -54,13 +55,20 @@ export const ModelRow = memo(function ModelRow({
         </div>
       </div>
       <div className="row-actions">
-        <IconButton label={t('provider.editModel')} icon={<Pencil />} onClick={() => onEdit(model)} />
         <IconButton
-          label={supportsThinking ? t('provider.editThinkConfig') : t('provider.configThinkSupport')}
+          label={withValue(t('provider.editModel'), name)}
+          icon={<Pencil />}
+          onClick={() => onEdit(model)}
+        />
+        <IconButton
+          label={withValue(
+            t(supportsThinking ? 'provider.editThinkConfig' : 'provider.configThinkSupport'),
+            name,
+          )}
           icon={<Brain className={supportsThinking ? 'text-agent' : undefined} />}
           onClick={() => onEditThinking(model)}
         />
-        <IconButton label={common('action.delete')} icon={<Trash2 />} onClick={remove} />
+        <IconButton label={withValue(common('action.delete'), name)} icon={<Trash2 />} onClick={remove} />
       </div>
       <Switch
         aria-label={name}

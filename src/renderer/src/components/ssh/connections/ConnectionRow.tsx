@@ -44,15 +44,20 @@ export function ConnectionRow({ connection, onEdit }: { connection: SshConnectio
       <span className="row-actions" data-busy={isTesting || undefined}>
         <IconButton
           size="sm"
-          label={t('testConnection')}
+          label={withValue(t('testConnection'), name)}
           icon={<Activity />}
           busy={isTesting}
           onClick={test}
         />
-        <IconButton size="sm" label={t('editConnection')} icon={<Pencil />} onClick={onEdit} />
         <IconButton
           size="sm"
-          label={t('deleteConnection')}
+          label={withValue(t('editConnection'), name)}
+          icon={<Pencil />}
+          onClick={onEdit}
+        />
+        <IconButton
+          size="sm"
+          label={withValue(t('deleteConnection'), name)}
           icon={<Trash2 />}
           onClick={() => void deleteConnection(connection)}
         />

@@ -4,6 +4,7 @@ export const spreadsheet = {
   undo: 'Undo',
   redo: 'Redo',
   row: 'Row',
+  addRow: 'Add row',
   deleteRow: 'Delete row',
   rowGone: 'What you typed was not put in: its row is no longer in the file.',
   search: 'Search',

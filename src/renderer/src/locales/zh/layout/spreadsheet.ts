@@ -5,6 +5,7 @@ export const spreadsheet: typeof en.spreadsheet = {
   undo: '撤销',
   redo: '重做',
   row: '行',
+  addRow: '添加行',
   deleteRow: '删除行',
   rowGone: '输入的内容未写入：该行已不在文件中。',
   search: '搜索',

@@ -25,7 +25,12 @@ export function SheetToolbar({ grid, search, onSearchChange, onAddRow, before, a
       <Toolbar label={t('spreadsheet.tools')}>
         {before}
         {onAddRow && (
-          <Button variant="ghost" icon={<Plus aria-hidden />} onClick={onAddRow}>
+          <Button
+            variant="ghost"
+            icon={<Plus aria-hidden />}
+            aria-label={t('spreadsheet.addRow')}
+            onClick={onAddRow}
+          >
             {t('spreadsheet.row')}
           </Button>
         )}
