@@ -174,8 +174,16 @@ test('a dropped picture is attached, and one that misses the composer changes no
   await drop(x + 20, 100)
   await drop(x + 20, y + 10)
   await picture().waitFor()
+  await drop(x + 20, y + 10)
+  await button('Remove picture 2').waitFor()
+  // Whoever takes away all of them, with a key held a moment too long, sends nothing.
   await button('Remove picture 1').press('Enter')
+  await focused(button('Remove picture 1'))
+  for (let press = 0; press < 3; press++) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
   await picture().waitFor({ state: 'detached' })
+  await focused(field())
+  expect(await page.getByRole('article').count()).toBe(0)
   // Every model server would refuse the whole message.
   await writeFile(file, Buffer.from('iVBORw0KGgo=', 'base64'))
   await drop(x + 20, y + 10)

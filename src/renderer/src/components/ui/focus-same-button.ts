@@ -1,9 +1,14 @@
-/** In the next row, since the button's own one is about to go: the keyboard stays in the list. */
-export function focusSameButton(button: HTMLElement): void {
+/**
+ * In the next row, since the button's own one is about to go: the keyboard stays in the list. Answers no when it was the
+ * last one.
+ */
+export function focusSameButton(button: HTMLElement): boolean {
   const row = button.closest('li, article')
-  if (!row) return
+  if (!row) return false
   const rows = [...(row.parentElement?.children ?? [])].filter(({ tagName }) => tagName === row.tagName)
   const neighbour = rows[rows.indexOf(row) + 1] ?? rows[rows.indexOf(row) - 1]
   const place = [...row.querySelectorAll('button')].indexOf(button as HTMLButtonElement)
-  neighbour?.querySelectorAll('button')[place]?.focus()
+  const next = neighbour?.querySelectorAll('button')[place]
+  next?.focus()
+  return next !== undefined
 }

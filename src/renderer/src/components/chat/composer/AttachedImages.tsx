@@ -1,4 +1,5 @@
 import { EyeOff, X } from 'lucide-react'
+import type { MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
@@ -7,7 +8,7 @@ import { Picture } from '../../ui/picture/Picture.tsx'
 
 interface AttachedImagesProps {
   images: ImageAttachment[]
-  onRemove(image: ImageAttachment): void
+  onRemove(image: ImageAttachment, event: MouseEvent<HTMLElement>): void
 }
 
 export function AttachedImages({ images, onRemove }: AttachedImagesProps) {
@@ -28,7 +29,7 @@ export function AttachedImages({ images, onRemove }: AttachedImagesProps) {
               size="sm"
               label={t('removePicture', { number: index + 1 })}
               icon={<X />}
-              onClick={() => onRemove(image)}
+              onClick={(event) => onRemove(image, event)}
             />
           </li>
         ))}

@@ -8,6 +8,7 @@ import './composer.css'
 import { DropArea } from './DropArea.tsx'
 import { hasContent } from './draft.ts'
 import { changeDraft, NEW_CONVERSATION, useDraft } from './drafts.ts'
+import { goOnInList } from './go-on-in-list.ts'
 import { LongTexts } from './LongTexts.tsx'
 import { MessageField } from './MessageField.tsx'
 import { QueuePanel } from './QueuePanel.tsx'
@@ -67,16 +68,18 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
         )}
         <AttachedImages
           images={draft.images}
-          onRemove={(gone) => {
+          onRemove={(gone, event) => {
+            const staysInList = goOnInList(event)
             changeDraft(id, { images: draft.images.filter((image) => image !== gone) })
-            field.current?.focus()
+            if (!staysInList) field.current?.focus()
           }}
         />
         <LongTexts
           texts={draft.longTexts}
-          onRemove={(gone) => {
+          onRemove={(gone, event) => {
+            const staysInList = goOnInList(event)
             changeDraft(id, { longTexts: draft.longTexts.filter((_, index) => index !== gone) })
-            field.current?.focus()
+            if (!staysInList) field.current?.focus()
           }}
         />
         <MessageField

@@ -1,11 +1,12 @@
 import { FileText, X } from 'lucide-react'
+import type { MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { formatNumber } from '../../../locales/combine.ts'
 import { IconButton } from '../../ui/Button.tsx'
 
 interface LongTextsProps {
   texts: string[]
-  onRemove(index: number): void
+  onRemove(index: number, event: MouseEvent<HTMLElement>): void
 }
 
 /** Enough to know it again. */
@@ -26,7 +27,12 @@ export function LongTexts({ texts, onRemove }: LongTextsProps) {
           <span className="facts">
             {formatNumber(text.length)} {common('unit.chars')}
           </span>
-          <IconButton size="sm" label={t('removeText')} icon={<X />} onClick={() => onRemove(index)} />
+          <IconButton
+            size="sm"
+            label={t('removeText')}
+            icon={<X />}
+            onClick={(event) => onRemove(index, event)}
+          />
         </li>
       ))}
     </ul>

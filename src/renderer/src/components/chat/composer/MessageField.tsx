@@ -35,7 +35,8 @@ export function MessageField({
     const direction = findDirection(event)
     if (direction ? !onShowSent(direction) : !isSubmitKey(event)) return
     event.preventDefault()
-    if (!direction) onSend()
+    // A held Enter was meant for a button that has gone, such as Stop.
+    if (!direction && !event.repeat) onSend()
   }
   const onPaste = (event: ClipboardEvent) => {
     const { clipboardData } = event

@@ -1,5 +1,5 @@
 import { Check, Pencil, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import {
@@ -15,6 +15,7 @@ import { Picture } from '../../ui/picture/Picture.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
 import { focusAtEnd } from './focus-at-end.ts'
+import { goOnInList } from './go-on-in-list.ts'
 import { splitLongText } from './long-text.ts'
 
 interface QueuePanelProps {
@@ -50,10 +51,11 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
     setEdited(null)
     onDone()
   }
-  const remove = ({ id }: PendingSessionMessage) => {
+  const remove = ({ id }: PendingSessionMessage, event?: MouseEvent<HTMLElement>) => {
+    const staysInList = event && goOnInList(event)
     if (id === edited?.message.id) setEdited(null)
     removePendingSessionMessage(sessionId, id)
-    onDone()
+    if (!staysInList) onDone()
   }
   const save = (message: PendingSessionMessage, start: string) => {
     const text = (start + splitLongText(message.text)[1]).trim()
@@ -84,7 +86,7 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
               <QueuedMessage
                 message={message}
                 onEdit={() => setEdited({ message, text: splitLongText(message.text)[0] })}
-                onRemove={() => remove(message)}
+                onRemove={(event) => remove(message, event)}
               />
             )}
           </li>
@@ -97,7 +99,7 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
 interface QueuedMessageProps {
   message: PendingSessionMessage
   onEdit(): void
-  onRemove(): void
+  onRemove(event: MouseEvent<HTMLElement>): void
 }
 
 /** More than its lines can hold: laying out a pasted megabyte would take seconds. */
