@@ -1,5 +1,12 @@
 import { CircleAlert, CircleCheck, Info, LoaderCircle, TriangleAlert } from 'lucide-react'
-import { type CSSProperties, type FocusEvent, type MouseEvent, type SyntheticEvent, useRef } from 'react'
+import {
+  type CSSProperties,
+  type FocusEvent,
+  type MouseEvent,
+  type SyntheticEvent,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { useTranslation } from 'react-i18next'
 import { Toaster as Primitive } from 'sonner'
 
@@ -22,6 +29,9 @@ const FOOT = { offset: { bottom: 8, left: 'calc(var(--rail) + 8px)' }, width: '2
 /** Over the middle of the title bar, which is empty; wide, so that little of what stands below it is covered. */
 const HEAD = { offset: { top: 4 }, width: 'min(440px, 100vw - 290px)' }
 
+/** Time enough for the browser to tell a screen reader what has changed. */
+const MOVED_MS = 150
+
 /**
  * Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. They stand at the
  * head where the foot is what the user writes in and clicks on.
@@ -30,6 +40,16 @@ export function Toaster({ atHead = false }: { atHead?: boolean }) {
   const { t } = useTranslation('controls')
   const { offset, width } = atHead ? HEAD : FOOT
   const before = useRef<EventTarget>(null)
+  const place = useRef<HTMLDivElement>(null)
+  const wasAtHead = useRef(atHead)
+  // The library draws them anew at the other place, where each would be read out once more.
+  useLayoutEffect(() => {
+    if (wasAtHead.current === atHead) return
+    wasAtHead.current = atHead
+    const region = place.current?.querySelector('[aria-live]')
+    region?.setAttribute('aria-live', 'off')
+    setTimeout(() => region?.setAttribute('aria-live', 'polite'), MOVED_MS)
+  }, [atHead])
   const leave = ({ currentTarget }: SyntheticEvent) => {
     const hasFocus = currentTarget.contains(document.activeElement)
     if (hasFocus && before.current instanceof HTMLElement) before.current.focus()
@@ -44,6 +64,7 @@ export function Toaster({ atHead = false }: { atHead?: boolean }) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only watches over what the notices do
     <div
+      ref={place}
       onFocusCapture={onFocusCapture}
       onMouseDown={keepFocus}
       // A notice goes once its button was pressed.
