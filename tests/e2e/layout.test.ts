@@ -65,6 +65,15 @@ test('the dialog of shortcuts keeps them from what lies behind it, and gives the
   await page.getByRole('textbox').and(page.locator(':focus')).waitFor()
 })
 
+test('the key that hides and shows the list takes no focus along', async () => {
+  await list().first().getByRole('button').focus()
+  await page.keyboard.press('Control+b')
+  await page.getByRole('button', { name: '展开侧边栏' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Control+b')
+  // The row, if it has not gone yet.
+  await page.locator('.window :focus').waitFor()
+})
+
 test('in a narrow window the list lies over the page until something is chosen', async () => {
   const width = async () => (await page.getByRole('main').boundingBox())?.width
   await page.setViewportSize({ width: 900, height: 700 })

@@ -51,6 +51,22 @@ globalThis.document?.addEventListener('click', ({ detail }) => {
   setTimeout(look, ANSWERED_MS, 1)
 })
 
+// So is what a key of the window takes away, such as the panel that it stood in.
+globalThis.document?.addEventListener(
+  'keydown',
+  ({ key, ctrlKey, metaKey }) => {
+    const isTyping = key.length === 1 && !ctrlKey && !metaKey
+    if (isTyping || document.activeElement === document.body) return
+    const [held] = places
+    setTimeout(() => {
+      const isLost = document.activeElement === document.body && places[0] === held
+      // A field may also have let go of it, so that the next Escape is for the window.
+      if (isLost && !held?.element.deref()?.isConnected) focusPlace(places)
+    }, ANSWERED_MS)
+  },
+  true,
+)
+
 function findRow(target: HTMLElement): Row | undefined {
   const row = target.closest('li') ?? target.closest('.ui-row')
   const button = [...(row?.querySelectorAll('button') ?? [])].indexOf(target as HTMLButtonElement)

@@ -35,7 +35,8 @@ export function SettingsMenu({ current }: { current: SettingsPanel['id'] }) {
   )
 }
 
-/** The page that was open before took the focus with it; the keyboard goes on from here. */
+/** The page that was open before took the focus with it, or the list is about to; the keyboard goes on from here. */
 function takeLostFocus(button: HTMLButtonElement | null) {
-  if (document.activeElement === document.body) button?.focus()
+  const { activeElement } = document
+  if (activeElement === document.body || activeElement?.closest('.window-list')) button?.focus()
 }
