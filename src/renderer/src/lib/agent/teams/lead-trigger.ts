@@ -36,6 +36,14 @@ function getLead(sessionId: string): Lead {
   return lead
 }
 
+const noticeOf = (sessionId: string) => `team ${sessionId}`
+
+/** From here on its turns are counted anew. */
+function begin(sessionId: string, lead: Lead, change: Partial<Lead>): void {
+  if (lead.turns >= MAX_AUTO_TRIGGERS) toast.dismiss(noticeOf(sessionId))
+  Object.assign(lead, change, { turns: 0 })
+}
+
 export function listenForReports(): () => void {
   return teamEvents.on((event) => {
     const { sessionId } = event
@@ -47,7 +55,7 @@ export function listenForReports(): () => void {
     } else if (event.type === 'team_end') {
       const lead = getLead(sessionId)
       clearTimeout(lead.timer)
-      Object.assign(lead, { reports: [], turns: 0 })
+      begin(sessionId, lead, { reports: [] })
     }
   })
 }
@@ -70,7 +78,13 @@ async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
     const title = shownTitle(findSession(useChatStore.getState(), sessionId)?.title ?? '')
     const notice = texts.t('teamWaits', { ns: 'notices', title })
     const description = texts.t('teamWaitsDescription', { ns: 'notices' })
-    toast.info(notice, { id: `team ${sessionId}`, description })
+    // Nothing else says that this conversation is not at its end.
+    toast.info(notice, {
+      id: noticeOf(sessionId),
+      description,
+      duration: Number.POSITIVE_INFINITY,
+      action: { label: texts.t('action.close'), onClick: () => undefined },
+    })
     void tellOutside(notice, description)
     return
   }
@@ -86,12 +100,12 @@ async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
 export function resetTeamAutoTrigger(sessionId: string): void {
   const lead = getLead(sessionId)
   clearTimeout(lead.timer)
-  Object.assign(lead, { reports: [], turns: 0, isPaused: true })
+  begin(sessionId, lead, { reports: [], isPaused: true })
 }
 
 export function resumeTeamAutoTrigger(sessionId: string): void {
   const lead = leads.get(sessionId)
-  if (lead) Object.assign(lead, { turns: 0, isPaused: false })
+  if (lead) begin(sessionId, lead, { isPaused: false })
 }
 
 /** Tells the lead whether to wait or to sum up. */
