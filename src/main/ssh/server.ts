@@ -202,8 +202,8 @@ export class Server {
     try {
       await clean()
     } catch (error) {
-      if (isLost(error)) return this.cleanUp(error, clean)
-      console.error('[SSH] Something is left on the server:', error)
+      if (isLost(error)) this.#uncleaned.push(clean)
+      else console.error('[SSH] Something is left on the server:', error)
     }
   }
 
