@@ -39,6 +39,8 @@ export function registerSshHandlers(host: Host): void {
     updateConnection: attempting(list.updateConnection),
     deleteConnection: attempting(async ({ id }) => {
       endAll(id)
+      // What they have left there can only be removed over it.
+      await uploads.cancelAll(id)
       await list.deleteConnection(id)
     }),
     testConnection: attempting(lines.test),

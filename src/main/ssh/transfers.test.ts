@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
 import {
   chmod,
   mkdir,
@@ -144,6 +145,20 @@ test.each([
   expect(new Set(contents).size).toBe(1)
   if (stages().at(-1) !== 'error') expect(contents[0]).toBe(stages().at(-1) === 'done' ? 'new' : 'old')
   await rm(there('tree'), { recursive: true })
+})
+
+test('with its connection an upload ends, and leaves nothing there', async () => {
+  await app.invoke('SshService.createConnection', { id: 'gone', name: 'Gone', ...server.connection })
+  await mkdir(here('large'))
+  await writeFile(here('large/film'), randomBytes(SIZE))
+  const before = await readdir(there())
+  events = []
+  const request = { taskId: 'gone', connectionId: 'gone', localPath: here('large'), remoteDir: '~/app' }
+  expect(await app.invoke('SshService.startUpload', request)).toEqual({ success: true })
+  await expect.poll(stages).toContain('upload')
+  expect(await app.invoke('SshService.deleteConnection', { id: 'gone' })).toEqual({ success: true })
+  await expect.poll(stages).toEqual(['compress', 'upload', 'canceled'])
+  expect(await readdir(there())).toEqual(before)
 })
 
 test.each([

@@ -36,7 +36,7 @@ const OLD_MINUTES = 10
 const OLD_FOLDER_MINUTES = 24 * 60
 
 export function createUploads({ channel }: Host, lines: Lines) {
-  const tasks = new Map<string, { stop: AbortController; ended: Promise<void> }>()
+  const tasks = new Map<string, { connectionId: string; stop: AbortController; ended: Promise<void> }>()
   const cancel = async (taskId: string) => {
     const task = tasks.get(taskId)
     if (!task) throw new Error('Task not found')
@@ -46,7 +46,11 @@ export function createUploads({ channel }: Host, lines: Lines) {
 
   return {
     cancelUpload: ({ taskId }: { taskId: string }) => cancel(taskId),
-    cancelAll: () => Promise.all([...tasks.keys()].map(cancel)),
+    /** Of one connection, or of all. */
+    cancelAll(connectionId?: string): Promise<unknown> {
+      const ended = [...tasks].filter(([, task]) => !connectionId || task.connectionId === connectionId)
+      return Promise.all(ended.map(([taskId]) => cancel(taskId)))
+    },
 
     /** Settles once it has begun. */
     async startUpload({
@@ -100,7 +104,7 @@ export function createUploads({ channel }: Host, lines: Lines) {
           tasks.delete(taskId)
         }
       }
-      tasks.set(taskId, { stop, ended: run() })
+      tasks.set(taskId, { connectionId, stop, ended: run() })
     },
   }
 }
