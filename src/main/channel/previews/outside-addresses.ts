@@ -68,18 +68,24 @@ export function readAddresses(lead: Lead): AddressReader {
   }
 }
 
-/** Every second part is a tag, or a whole script or style. The others are text, which may show addresses too. */
+/**
+ * Every second part is a tag that names an address, or a whole script or style. What stands between them may be a text that
+ * shows addresses too.
+ */
 function splitMarkup(html: string): string[] {
   const parts: string[] = []
-  let at = 0
+  let [taken, at] = [0, 0]
   while (true) {
     const start = html.indexOf('<', at)
     const closed = start < 0 ? -1 : html.indexOf('>', start)
-    if (closed < 0) return [...parts, html.slice(at)]
+    if (closed < 0) return [...parts, html.slice(taken)]
     const name = /^<(script|style)\b/i.exec(html.slice(start, start + 8))?.[1]
-    const end = name ? findEnd(html, name, closed) : closed + 1
-    parts.push(html.slice(at, start), html.slice(start, end))
-    at = end
+    at = name ? findEnd(html, name, closed) : closed + 1
+    const markup = html.slice(start, at)
+    // A large table has a million other tags, and a list of them would take a gigabyte.
+    if (!name && !markup.includes('//')) continue
+    parts.push(html.slice(taken, start), markup)
+    taken = at
   }
 }
 
