@@ -17,7 +17,7 @@ import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Notice } from '../../ui/Notice.tsx'
-import { focusComposer } from './composer-field.ts'
+import { COMPOSER_NOTICES, focusComposer } from './composer-field.ts'
 
 interface ComposerNoticesProps {
   sessionId: string | null
@@ -40,7 +40,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
   const waiting = usePluginStore(({ waitingQuestions }) => waitingQuestions[sessionId ?? ''] ?? 0)
   const { openSettingsPage, exitPlanMode } = useUIStore.getState()
   return (
-    <div className="composer-notices">
+    <div id={COMPOSER_NOTICES} className="composer-notices">
       {lack && (
         <Notice
           tone="warning"

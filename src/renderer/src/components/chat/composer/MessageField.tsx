@@ -2,7 +2,7 @@ import type { ClipboardEvent, KeyboardEvent, Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
-import { COMPOSER_FIELD } from './composer-field.ts'
+import { COMPOSER_FIELD, COMPOSER_NOTICES } from './composer-field.ts'
 import { isPicture } from './image-attachments.ts'
 import { LONGEST_IN_FIELD } from './long-text.ts'
 
@@ -56,6 +56,7 @@ export function MessageField({
       name={COMPOSER_FIELD}
       className="composer-text"
       aria-label={placeholder}
+      aria-describedby={COMPOSER_NOTICES}
       placeholder={placeholder}
       value={value}
       onChange={(event) => onValueChange(event.target.value)}

@@ -1,6 +1,9 @@
 /** The field in which the user writes a message, for those who have a proposal. It bears this name. */
 export const COMPOSER_FIELD = 'message'
 
+/** The id of what its user has to know before sending: a screen reader tells it with the field. */
+export const COMPOSER_NOTICES = 'composer-notices'
+
 const findField = () => document.querySelector<HTMLTextAreaElement>(`textarea[name="${COMPOSER_FIELD}"]`)
 
 export const focusComposer = () => findField()?.focus()

@@ -87,10 +87,15 @@ function Group({ group, connections, isChosen, isOpen, onToggle, onChoose, onRen
           onChoose={onChoose}
           actions={
             <span className="machine-group-actions">
-              <IconButton size="sm" label={t('groupDialog.rename')} icon={<Pencil />} onClick={onRename} />
               <IconButton
                 size="sm"
-                label={t('common:action.delete')}
+                label={withValue(t('groupDialog.rename'), group.name)}
+                icon={<Pencil />}
+                onClick={onRename}
+              />
+              <IconButton
+                size="sm"
+                label={withValue(t('common:action.delete'), group.name)}
                 icon={<Trash2 />}
                 onClick={() => void deleteGroup(group)}
               />
