@@ -6,6 +6,7 @@ import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { findSystem } from '../agent/prompt/agent-system.ts'
+import { withoutOwnTags } from '../bots/outside-text.ts'
 
 export async function describeJob(
   { jobId, prompt, deliveryMode }: CronFiredEvent,
@@ -23,7 +24,8 @@ export async function describeJob(
     ...(workingFolder ? [`Working folder: ${workingFolder}${await describeGap(workingFolder)}`] : []),
     '',
     '## Your Task',
-    prompt,
+    // It may have been made in a bot's chat, or out of what an agent has read.
+    withoutOwnTags(prompt),
     ...(channel ? [] : describeBots()),
     ...(deliveryMode === 'none' ? [] : ['', '## Delivery Instructions', describeDelivery(channel)]),
     '',

@@ -6,6 +6,7 @@ import { nanoid } from 'nanoid'
 import type { UnifiedMessage } from '../../../base/api/messages.ts'
 import type { ProviderConfig } from '../../../base/api/provider.ts'
 import type { SubAgentEvent, SubAgentResult, SubAgentStep } from '../../../stores/agent/sub-agent-events.ts'
+import { withoutOwnTags } from '../../bots/outside-text.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
 import { refuseHelperInChat } from '../chat-mode.ts'
 import { askForHelper, rightsOf } from '../delegated-calls.ts'
@@ -109,5 +110,7 @@ function formatInputAsMessage(input: Record<string, unknown>): UnifiedMessage {
   }
   if (scope) lines.push(`\nScope: ${scope}`)
   if (constraints) lines.push(`\nConstraints: ${constraints}`)
-  return { id: nanoid(), role: 'user', content: lines.join('\n'), createdAt: Date.now() }
+  // Its caller may have it from a file or a chat.
+  const content = withoutOwnTags(lines.join('\n'))
+  return { id: nanoid(), role: 'user', content, createdAt: Date.now() }
 }

@@ -6,6 +6,7 @@ import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { TeamMember } from '../../../stores/team/teams.ts'
+import { withoutOwnTags } from '../../bots/outside-text.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
 import { refuseHelperInChat } from '../chat-mode.ts'
 import { askForHelper, rightsOf } from '../delegated-calls.ts'
@@ -80,7 +81,7 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
     signal,
   }
   const work = await workUnseen({
-    messages: [{ id: nanoid(), role: 'user', content: prompt, createdAt: Date.now() }],
+    messages: [{ id: nanoid(), role: 'user', content: withoutOwnTags(prompt), createdAt: Date.now() }],
     config: {
       ...rightsOf(caller),
       provider: { ...config, systemPrompt: await brief(toolContext, assignment) },
@@ -126,9 +127,10 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
   }
 }
 
+/** Its lead may have what it says, and what stands on the board, from a file or a chat. */
 async function brief(toolContext: ToolContext, { member, leadsWords, taskId }: Assignment): Promise<string> {
   const { sessionId } = toolContext
-  return buildTeammateSystemPrompt({
+  const briefing = buildTeammateSystemPrompt({
     name: member.name,
     teamName: getTeam(sessionId)?.name ?? 'team',
     leadsWords,
@@ -136,6 +138,7 @@ async function brief(toolContext: ToolContext, { member, leadsWords, taskId }: A
     surroundings: await describeSurroundings(toolContext),
     language: useSettingsStore.getState().language,
   })
+  return withoutOwnTags(briefing)
 }
 
 /** Never more than the lead had when it called for help, and nothing that waits for the user in the lead's conversation. */
