@@ -16,7 +16,6 @@ import { LARGEST_READ, tooLarge } from '../read-bytes.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
-import { isLost } from './failure.ts'
 import { createFolderLists } from './folder-parts.ts'
 import type { Lines } from './lines.ts'
 import { lookAt } from './look-at.ts'
@@ -79,18 +78,15 @@ export function createServerFiles(lines: Lines): Operations {
 
     listDir: answering(async ({ connectionId, ...request }) => at({ connectionId }).listDir(request)),
     makeDir: doing(async ({ path, isNew, ...place }) => {
-      const { server, find } = at(place)
-      const make = async () =>
-        changing(server, await find(path), (disk, folder) => makeFolder(disk, folder, isNew))
+      const { server } = at(place)
+      const make = (disk: Disk) => changing(disk, path, (folder) => makeFolder(disk, folder, isNew))
       // Whoever only wants it to be there, as each message to an agent does, need not know that the line was lost.
-      await make().catch((error) => {
-        if (isNew || !isLost(error)) throw error
-        return make()
-      })
+      await (isNew ? make(await server.disk()) : server.reading(make))
     }),
     deletePath: doing(async ({ path, ...place }) => {
-      const { server, find } = at(place)
-      await changing(server, await find(path), async (disk, target) => {
+      const { server } = at(place)
+      const disk = await server.disk()
+      await changing(disk, path, async (target) => {
         const found = await disk.lstat(target).catch(unlessMissing)
         // One request for each file would take hours.
         if (found?.isDirectory()) {
@@ -102,9 +98,9 @@ export function createServerFiles(lines: Lines): Operations {
       })
     }),
     movePath: doing(async ({ from, to, ...place }) => {
-      const { server, find } = at(place)
-      const target = await find(to)
-      await changing(server, await find(from), (disk, source) => moveToFreeName(disk, source, target))
+      const disk = await at(place).server.disk()
+      const target = await disk.find(to)
+      await changing(disk, from, (source) => moveToFreeName(disk, source, target))
     }),
     realPath: answering(async ({ path, ...place }) => ({ path: await at(place).realPath(path) })),
     markFile: answering(async ({ path, ...place }) => {
@@ -122,13 +118,13 @@ export function createServerFiles(lines: Lines): Operations {
 }
 
 async function changing(
-  server: Server,
-  path: string,
-  change: (disk: Disk, path: string) => Promise<unknown>,
+  disk: Disk,
+  named: string,
+  change: (path: string) => Promise<unknown>,
 ): Promise<void> {
-  const disk = await server.disk()
+  const path = await disk.find(named)
   try {
-    await change(disk, path)
+    await change(path)
   } catch (error) {
     throw await disk.explain(error, posix.dirname(path))
   }
