@@ -18,6 +18,7 @@ import { splitSubAgentHeader } from '../../../base/api/sub-agent-header.ts'
 import { cutText } from '../../../base/cut-text.ts'
 import { sleep } from '../../../base/pause.ts'
 import { texts } from '../../../locales/texts.ts'
+import { withoutOwnTags } from '../../bots/outside-text.ts'
 import { getRetryDelay } from '../agent-request.ts'
 import { askModel } from '../ask-model.ts'
 import { isTooLong } from '../explain-failure.ts'
@@ -74,7 +75,8 @@ export async function writeSummary(
       onUsage: count,
     })
     if (!text.trim()) throw new EmptySummaryError(say('emptyResultError'))
-    return text.trim()
+    // It may repeat what has only been read.
+    return withoutOwnTags(text.trim())
   }
 
   async function writeHalves(): Promise<string> {
