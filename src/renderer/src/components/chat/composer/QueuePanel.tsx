@@ -1,5 +1,5 @@
 import { Check, Pencil, X } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, useEffect, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import {
@@ -10,6 +10,7 @@ import {
   updatePendingSessionMessageText,
 } from '../../../lib/agent/pending-messages.ts'
 import { formatNumber } from '../../../locales/combine.ts'
+import { announce } from '../../ui/announce.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { Picture } from '../../ui/picture/Picture.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
@@ -36,6 +37,14 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
     `queued ${sessionId}`,
     null,
   )
+  const heading = `${t('queueTitle')} · ${messages.length}`
+  const known = useRef({ sessionId, count: messages.length })
+  // The message has left its field, and stands nowhere in the conversation yet.
+  useEffect(() => {
+    const { current } = known
+    if (current.sessionId === sessionId && messages.length > current.count) announce(heading)
+    known.current = { sessionId, count: messages.length }
+  }, [sessionId, messages.length, heading])
   const isOvertaken = edited !== null && !messages.some(({ id }) => id === edited.message.id)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when it happens
@@ -66,9 +75,7 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
   return (
     <section className="composer-queue" aria-label={t('queueTitle')}>
       <header>
-        <span>
-          {t('queueTitle')} · {messages.length}
-        </span>
+        <span>{heading}</span>
         <span>{t('queueHint')}</span>
       </header>
       <ol>
