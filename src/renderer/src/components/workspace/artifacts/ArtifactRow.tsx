@@ -1,5 +1,6 @@
 import { CircleCheck, Eye, File, FilePen, Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { withValue } from '../../../locales/combine.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { shortName } from '../../preview/file-name.ts'
 import { IconButton } from '../../ui/Button.tsx'
@@ -33,10 +34,17 @@ export function ArtifactRow({ artifact, isCurrent, onChoose }: ArtifactRowProps)
       actions={
         <>
           {open && (
-            <IconButton label={t('artifacts.openInPreview')} icon={<Eye />} size="sm" onClick={open} />
+            <IconButton
+              label={withValue(t('artifacts.openInPreview'), shortName(path))}
+              icon={<Eye />}
+              size="sm"
+              onClick={open}
+            />
           )}
           <DoneMark {...artifact} />
-          {path && <CopyButton iconOnly text={path} label={t('artifacts.copyPath')} />}
+          {path && (
+            <CopyButton iconOnly text={path} label={withValue(t('artifacts.copyPath'), shortName(path))} />
+          )}
         </>
       }
     />
@@ -56,7 +64,9 @@ export function DeletedRow({ artifact }: { artifact: Artifact }) {
       actions={
         <>
           <DoneMark {...artifact} />
-          {path && <CopyButton iconOnly text={path} label={t('artifacts.copyPath')} />}
+          {path && (
+            <CopyButton iconOnly text={path} label={withValue(t('artifacts.copyPath'), shortName(path))} />
+          )}
         </>
       }
     />
