@@ -16,8 +16,12 @@ const isTextField = (target: EventTarget | null) =>
   (target.isContentEditable ||
     target.matches('textarea, input:not([type=checkbox], [type=radio], [type=range])'))
 
-/** What the user has opened is answered first. The question for a call comes unasked, and lets them look elsewhere. */
-const isDialogInFront = () => document.querySelector('[data-holds-keys][data-state=open]') !== null
+/**
+ * What the user has opened is answered first, and where a `<dialog>` covers the window, nothing in it could work. The
+ * question for a call comes unasked, and lets them look elsewhere.
+ */
+const isDialogInFront = () =>
+  document.querySelector('[data-holds-keys][data-state=open], dialog[open]') !== null
 
 /** What stands in front of the window has handled its own keys by the time they arrive here. */
 export function listenForShortcuts(): () => void {
