@@ -1,5 +1,6 @@
 /** What is done with the message that is being written: sent, added to, or replaced by an earlier one. */
 import { useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { drawCalmly } from '../../../stores/calm-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
@@ -29,8 +30,11 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
   const insertion = useUIStore((state) => state.pendingInsertText)
   useFocus(field, isStreaming)
 
-  /** Once the new text is drawn. */
-  const goToEnd = () => requestAnimationFrame(() => focusAtEnd(field.current))
+  /** Drawn at once: put there with the next frame, the caret would jump away from whoever has moved it meanwhile. */
+  const writeAndGoToEnd = (write: () => void) => {
+    flushSync(write)
+    focusAtEnd(field.current)
+  }
 
   useEffect(() => {
     if (!insertion) return
@@ -79,8 +83,7 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
     showSent(direction: 'up' | 'down'): boolean {
       const next = walkHistory(id, getDraft(id), direction)
       if (!next) return false
-      showDraft(id, next)
-      goToEnd()
+      writeAndGoToEnd(() => showDraft(id, next))
       return true
     },
 
@@ -91,8 +94,8 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
     },
 
     insertLines(lines: string[]) {
-      changeDraft(id, { text: [getDraft(id).text, ...lines].filter(Boolean).join('\n') })
-      goToEnd()
+      const text = [getDraft(id).text, ...lines].filter(Boolean).join('\n')
+      writeAndGoToEnd(() => changeDraft(id, { text }))
     },
   }
 }
