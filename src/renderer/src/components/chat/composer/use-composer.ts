@@ -30,11 +30,8 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
   const insertion = useUIStore((state) => state.pendingInsertText)
   useFocus(field, isStreaming)
 
-  /** Drawn at once: put there with the next frame, the caret would jump away from whoever has moved it meanwhile. */
-  const writeAndGoToEnd = (write: () => void) => {
-    flushSync(write)
-    focusAtEnd(field.current)
-  }
+  /** Once the new text is drawn. */
+  const goToEnd = () => requestAnimationFrame(() => focusAtEnd(field.current))
 
   useEffect(() => {
     if (!insertion) return
@@ -83,7 +80,9 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
     showSent(direction: 'up' | 'down'): boolean {
       const next = walkHistory(id, getDraft(id), direction)
       if (!next) return false
-      writeAndGoToEnd(() => showDraft(id, next))
+      // Drawn at once: with the next frame, the caret would jump away from whoever has moved it meanwhile.
+      flushSync(() => showDraft(id, next))
+      focusAtEnd(field.current)
       return true
     },
 
@@ -94,8 +93,8 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
     },
 
     insertLines(lines: string[]) {
-      const text = [getDraft(id).text, ...lines].filter(Boolean).join('\n')
-      writeAndGoToEnd(() => changeDraft(id, { text }))
+      changeDraft(id, { text: [getDraft(id).text, ...lines].filter(Boolean).join('\n') })
+      goToEnd()
     },
   }
 }
