@@ -134,8 +134,9 @@ test('a key leads through the tabs that are there, beside a file too', async () 
     const right = (box: typeof panel) => (box ? box.x + box.width : 0)
     expect(right(button)).toBeLessThanOrEqual(right(panel))
   }
-  const width = (await page.getByRole('main').boundingBox())?.width
-  expect(width).toBeGreaterThanOrEqual(500)
+  // The panel beside it may still be on its way.
+  const width = async () => (await page.getByRole('main').boundingBox())?.width
+  await expect.poll(width).toBeGreaterThanOrEqual(500)
   await page.getByRole('button', { name: 'Close', exact: true }).click()
 })
 
