@@ -12,7 +12,14 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<string>>
   }
   const abort = new AbortController()
   running.set(id, abort)
-  const answer = await estimateTokens(data.request, abort.signal)
-  running.delete(id)
-  postMessage({ id, answer, isLast: true } satisfies WorkerAnswer<number>)
+  try {
+    const answer = await estimateTokens(data.request, abort.signal)
+    postMessage({ id, answer, isLast: true } satisfies WorkerAnswer<number>)
+  } catch (error) {
+    // The vocabulary comes from the application, which may have gone. The window says so by itself.
+    console.warn('[Tokens] A text could not be counted:', error)
+    postMessage({ id, isLast: true } satisfies WorkerAnswer<number>)
+  } finally {
+    running.delete(id)
+  }
 })
