@@ -119,10 +119,7 @@ function useLack(): Lack | 'off' | 'locked' | 'apiKeyGone' | undefined {
       return
     }
     const timer = setTimeout(() => setSure(true), KEYS_ARRIVE_MS)
-    return () => {
-      clearTimeout(timer)
-      setSure(false)
-    }
+    return () => clearTimeout(timer)
   }, [isLacking])
   const isLocked = useSyncExternalStore(onSecretsRefused, areSecretsRefused)
   const isForgetful = useForgetfulSystem(isSure && lack === 'apiKey')
