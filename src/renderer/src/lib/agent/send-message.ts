@@ -91,7 +91,7 @@ export function beginTurn(
 
   const work =
     mode === 'chat'
-      ? runSimpleChat(run, answerId, withChatPrompt(config))
+      ? runSimpleChat(run, answerId, { session, config: withChatPrompt(config) })
       : runAgent(run, answerId, { session, config })
   void work.finally(() => endRun(run))
   nameBesideAnswer(run, answerId, config)

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Script } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage, userSays } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
+import { newSession } from '../../stores/chat/session.ts'
 
 let page: ModelPage
 beforeAll(async () => {
@@ -61,7 +62,7 @@ test.each<[string, Script, string]>([
 
   page.model.setScript(script)
   const run = { sessionId, signal: new AbortController().signal, whenEnded: () => undefined }
-  await runSimpleChat(run, sessionId, config)
+  await runSimpleChat(run, sessionId, { session: newSession('chat', { id: sessionId }), config })
   expect(chat.getSessionMessages(sessionId).at(-1)?.content).toEqual([
     { type: 'text', text: '' },
     { type: 'failure', text: sentence },

@@ -1,8 +1,5 @@
 /** The answer of a session in mode "chat": an agent without tools, which is told nothing of the machine that it runs on. */
-import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { findSession } from '../../stores/chat/state.ts'
-import { useChatStore } from '../../stores/chat-store.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { limitsOf } from './compression/context-compression.ts'
 import { keepReminder } from './keep-reminder.ts'
@@ -11,18 +8,22 @@ import { readConversation } from './replaced-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
 import { getRunSteps } from './run-steps.ts'
 import type { Run } from './runs.ts'
+import type { Turn } from './turn.ts'
 
 /** Fills the empty assistant message that ends the session. Never fails: the user is told. */
-export async function runSimpleChat(run: Run, answerId: string, provider: ProviderConfig): Promise<void> {
+export async function runSimpleChat(
+  run: Run,
+  answerId: string,
+  { session, config: provider }: Turn,
+): Promise<void> {
   const { sessionId, signal } = run
   const recorder = createRunRecorder(run, answerId, provider)
   const messages = tellPlainChat(readConversation(sessionId, answerId))
   keepReminder(sessionId, messages)
   const config = { provider, tools: [], signal, contextCompression: limitsOf(provider, messages) }
   // A team may go on while its lead only talks, and reports at the end of each answer.
-  const session = findSession(useChatStore.getState(), sessionId)
-  for (const { follow } of session ? getRunSteps() : [])
-    if (follow && session) run.whenEnded(follow({ ...run, session, addUsage: recorder.addUsage }))
+  for (const { follow } of getRunSteps())
+    if (follow) run.whenEnded(follow({ ...run, session, addUsage: recorder.addUsage }))
   try {
     for await (const event of runAgentLoop(messages, config, { sessionId, signal, ipc: ipcClient })) {
       if (signal.aborted) return

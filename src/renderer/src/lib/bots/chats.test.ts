@@ -172,6 +172,11 @@ test('what the owner asks in the window stays there, with its answers, and the b
   useAgentStore.getState().resolveApproval(asking()?.id ?? '', false, copy)
   await page.soon(() => expect(asked()).toContain('Permission denied'))
 
+  useChatStore.getState().updateSessionMode(id, 'chat')
+  page.model.setScript([{ text: 'Three times the PRICE.' }])
+  await sendMessage('What do they pay?', [], undefined, id)
+  await page.soon(() => expect(JSON.stringify(findSession()?.messages)).toContain('Three times'))
+
   page.model.setScript([{ text: 'I am sorry.' }])
   say('Why is it late? And what do you pay?')
   await shows('Hello.', 'Yes?', 'It is late.', 'I am sorry.')
