@@ -4,6 +4,7 @@ import { startModelServer } from '#tests/peers/model-server/model-server.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { appendText } from '../../stores/chat/content.ts'
 import { SESSION_ICONS } from './session-icons.ts'
@@ -108,8 +109,9 @@ test('who stops the answer stops the search for a name too', async () => {
   await Promise.all([request?.hungUp, naming])
 })
 
-function beginAnswer() {
+function beginAnswer(earlier: UnifiedMessage[] = []) {
   const sessionId = chat.getState().createSession('chat')
+  for (const message of earlier) chat.getState().addMessage(sessionId, message)
   chat.getState().addMessage(sessionId, { id: 'question', role: 'user', content: 'Hello', createdAt: 1 })
   chat.getState().addMessage(sessionId, { id: sessionId, role: 'assistant', content: '', createdAt: 1 })
   const ended = Promise.withResolvers<void>()
@@ -127,6 +129,22 @@ test('on the own machine of the user the name waits for the answer, and gives wa
   const [request] = await page.model.received(1)
   beginAnswer()
   await request?.hungUp
+})
+
+test('a conversation that begins with a picture is named after its first words', async () => {
+  const source = { type: 'base64', mediaType: 'image/png', data: 'iVBORw0KGgo=' } as const
+  const picture: UnifiedMessage = {
+    id: 'picture',
+    role: 'user',
+    content: [{ type: 'image', source }],
+    createdAt: 0,
+  }
+  page.model.setScript([{ text: 'Named' }])
+  const { sessionId, end } = beginAnswer([picture])
+  end()
+  const titleOf = () => chat.getState().sessions.find(({ id }) => id === sessionId)?.title
+  await vi.waitFor(() => expect(titleOf()).toBe('Named'), SOON)
+  expect(page.model.requests[0]?.body).toMatchObject({ messages: [{}, { content: 'Hello' }] })
 })
 
 test('elsewhere it comes as soon as the answer has begun, or with its end', async () => {

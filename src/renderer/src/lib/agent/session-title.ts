@@ -1,6 +1,6 @@
-/** Names a new conversation by its first message, in the background: the answer never waits for its name. */
+/** Names a new conversation by its first words, in the background: the answer never waits for its name. */
 
-import { textsOf } from '../../base/api/messages.ts'
+import { textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { isOnOwnNetwork } from '../../base/api/own-network.ts'
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
 import { beginningOf } from '../../base/cut-text.ts'
@@ -56,8 +56,9 @@ export function nameBesideAnswer(run: Run, answerId: string, answering: Provider
   const { sessionId, signal } = run
   if (!isUnnamed(sessionId)) return
   const isNear = isOnOwnNetwork(answering.baseUrl)
-  const first = readConversation(sessionId, answerId).find(isQuestion)
-  const message = first ? textsOf(stripSystemReminders(first).content).join('\n') : ''
+  const questions = readConversation(sessionId, answerId).filter(isQuestion)
+  // A picture alone has no name yet.
+  const message = questions.map(readWords).find((words) => words.trim()) ?? ''
   let firstAttempt: Promise<void> | undefined
   const stopWaiting = useChatStore.subscribe(({ getSessionMessages }) => {
     const answer = getSessionMessages(sessionId).findLast(({ id }) => id === answerId)
@@ -73,6 +74,8 @@ export function nameBesideAnswer(run: Run, answerId: string, answering: Provider
     await nameSession(sessionId, { message, answering, signal: AbortSignal.any([signal, giveWay.signal]) })
   })
 }
+
+const readWords = (question: UnifiedMessage) => textsOf(stripSystemReminders(question).content).join('\n')
 
 const isUnnamed = (sessionId: string) => findSession(useChatStore.getState(), sessionId)?.title === UNTITLED
 
