@@ -37,9 +37,11 @@ function takeBytes(data: string, mimeType: unknown, pictures: ImageBlock[]): obj
   return {}
 }
 
+/** Whether a text is all of it: the same JSON, or the one text that stands in it. */
 function saysSame(content: unknown[], structured: unknown): boolean {
-  const said = new Set([JSON.stringify(structured), ...Object.values(Object(structured))])
-  return textsOf(content as []).some((text) => said.has(text) || said.has(compact(text)))
+  const values = Object.values(Object(structured))
+  const whole = [JSON.stringify(structured), ...(values.length === 1 ? values : [])]
+  return textsOf(content as []).some((text) => whole.includes(text) || whole.includes(compact(text)))
 }
 
 function compact(text: string): string {

@@ -74,6 +74,11 @@ test.each<[string, object, unknown]>([
     '{"content":[{"type":"text","text":"all of it"}]}',
   ],
   [
+    'a text that is a part of what is said for programs',
+    { content: [{ type: 'text', text: 'ok' }], structuredContent: { status: 'ok', id: 42 } },
+    '{"content":[{"type":"text","text":"ok"}],"structuredContent":{"status":"ok","id":42}}',
+  ],
+  [
     'what is only said for programs',
     { content: [{ type: 'text', text: 'Found 1' }], structuredContent: { n: 1 } },
     '{"content":[{"type":"text","text":"Found 1"}],"structuredContent":{"n":1}}',
