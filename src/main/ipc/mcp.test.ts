@@ -164,13 +164,21 @@ test('a program that cannot start shows its command, exit code and last lines', 
   expect(await app.invoke('McpService.getStatus', 'test')).toBe('error')
 })
 
-test('a server that says why it refuses is quoted, and none gets a key that is not its own', async () => {
-  app = await startApplication({ env: { OTHER_TOKEN: 'of another program' } })
-  await add(stdio)
+test.each([
+  ['without variables of its own gets no key that lies in the environment', undefined, ''],
+  ['with a variable of its own gets the whole environment', { MODE: 'read' }, 'of another program'],
+])('a program %s', async (_name, env, token) => {
+  app = await startApplication({ env: { OTHER_TOKEN: 'of another program', MODE: 'write' } })
+  await add({ ...stdio, ...(env && { env }) })
   await app.invoke('McpService.connectServer', 'test')
-  expect(await callTool('environment', { name: 'OTHER_TOKEN' })).toEqual(answerWith(''))
+  expect(await callTool('environment', { name: 'OTHER_TOKEN' })).toEqual(answerWith(token))
   expect(await callTool('environment', { name: 'HOME' })).toEqual(answerWith(app.home))
+  expect(await callTool('environment', { name: 'MODE' })).toEqual(answerWith(env?.MODE ?? ''))
+})
 
+test('a server that says why it refuses is quoted', async () => {
+  app = await startApplication()
+  await add(stdio)
   const answer = '{"jsonrpc":"2.0","id":0,"error":{"code":-32000,"message":"The API key is missing"}}'
   const patch = { command: 'sh', args: ['-c', `read line; echo '${answer}'; exec sleep 100`] }
   await app.invoke('McpService.updateServer', { id: 'test', patch })

@@ -230,8 +230,9 @@ export class McpClientWrapper {
     const { command, args = [], cwd, env, url, headers } = this.config
     if (type === 'stdio') {
       if (!command) throw new Error('stdio transport requires a command')
-      const given = passOn(await userEnvironment())
-      return new StdioTransport({ command, args, cwd: cwd || homedir(), env: { ...given, ...env } })
+      const whole = await userEnvironment()
+      const given = env ? { ...whole, ...env } : passOn(whole)
+      return new StdioTransport({ command, args, cwd: cwd || homedir(), env: given })
     }
     const fetch: FetchLike = (url, { signal, ...init } = {}) => {
       const asked = asking.getStore()

@@ -1,6 +1,6 @@
 /**
- * What a server's program gets of the user's environment: where things are, how to show a window and how to reach the
- * network. Keys that lie beside that are for other programs. A server gets those that its record names.
+ * What a server's program gets of the user's environment when its record names no variable: where things are, how to show a
+ * window and how to reach the network. Keys that lie beside that are for other programs.
  */
 import { hideUrlSecrets } from '#shared/url-secrets.ts'
 
