@@ -19,6 +19,9 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   const row = page.getByRole('listitem').getByRole('button', { name: 'Work' })
   await row.click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Delete' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Delete Conversation' })
+  await question.getByText('will be stopped: running agent.').waitFor()
+  await question.getByRole('button', { name: 'Stop & Delete' }).click()
   // It goes after a few seconds, but not from below the pointer.
   await page.getByRole('button', { name: 'Undo' }).hover()
   await row.waitFor({ state: 'detached' })
@@ -53,4 +56,38 @@ test('who takes back a clearing loses nothing of what has begun since', async ()
   await conversation.getByText('and its end.').waitFor()
   await page.reload()
   for (const text of ['Beginning to', 'Anew', 'and its end.']) await conversation.getByText(text).waitFor()
+})
+
+test('a command that runs for a conversation is named before its messages are cleared, and its end told after Undo', async () => {
+  const { page, model, send } = work
+  const command = 'echo listening; cat'
+  model.setScript([
+    [{ tool: 'Bash', input: { command, run_in_background: true } }],
+    [{ text: 'It runs.' }],
+    [{ text: 'I see.' }],
+  ])
+  await send('Start the server')
+  await page.getByRole('button', { name: 'Allow' }).click()
+  await page.getByRole('main').getByText('It runs.').waitFor()
+  const question = page.getByRole('alertdialog', { name: 'Clear Messages' })
+
+  // In its own input the key clears a screen, as in every shell.
+  await page.getByRole('main').getByRole('button', { name: 'Open terminal' }).click()
+  await page.getByPlaceholder(/stdin/).press('Control+l')
+  expect(await question.count()).toBe(0)
+
+  await composerOf(page).press('Control+l')
+  await question.getByText(`will be stopped: ${command}.`).waitFor()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: '1 in background' }).waitFor()
+
+  await composerOf(page).press('Control+l')
+  await question.getByRole('button', { name: 'Stop & Clear' }).click()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await page.getByRole('main').getByText('It runs.').waitFor()
+  await send('Does it still run?')
+  await page.getByRole('main').getByText('I see.').waitFor()
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain(
+    String.raw`\"${command}\" was stopped by the user`,
+  )
 })

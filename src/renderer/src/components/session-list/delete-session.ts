@@ -11,8 +11,9 @@ import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { confirm } from '../ui/confirm.ts'
 import { groupSessions } from './arrange-sessions.ts'
+import { tellRunningWork } from './running-work.ts'
 
-/** Nobody is asked before. */
+/** How long it can be taken back, since nobody is asked before unless something would be stopped. */
 const UNDO_MS = 10_000
 
 export const deleteSession = (sessionId: string) =>
@@ -21,12 +22,13 @@ export const deleteSession = (sessionId: string) =>
 export const clearMessages = (sessionId: string) =>
   removeForAWhile(sessionId, 'messagesCleared', useChatStore.getState().clearSessionMessages)
 
-/** The user can take it back for a while. What could not be brought back whole is not removed. */
+/** The user can take it back for a while, but for what was running. What could not be brought back whole is not removed. */
 async function removeForAWhile(
   sessionId: string,
   done: 'sessionDeleted' | 'messagesCleared',
   remove: (sessionId: string) => void,
 ): Promise<void> {
+  if (!(await mayStopWork(sessionId, done))) return
   // What the user has written and nobody has read yet.
   const waiting = getPendingSessionMessages(sessionId).filter(({ source }) => source !== 'team')
   endSessionWork(sessionId)
@@ -61,6 +63,19 @@ async function removeForAWhile(
     const message = texts.t('sessionFiles.notDeleted', { ns: 'layout', title })
     toast.error(message, { description: errorMessage(error) })
   }
+}
+
+/** What runs cannot be taken back like messages. */
+async function mayStopWork(sessionId: string, done: 'sessionDeleted' | 'messagesCleared'): Promise<boolean> {
+  const work = tellRunningWork(sessionId)
+  if (!work.length) return true
+  const isDeletion = done === 'sessionDeleted'
+  return confirm({
+    title: texts.t(`sidebar.${isDeletion ? 'deleteConversation' : 'clearMessages'}`, { ns: 'layout' }),
+    description: texts.t('sidebar.willBeStopped', { ns: 'layout', work: work.join(', ') }),
+    variant: 'destructive',
+    confirmLabel: texts.t(`sidebar.${isDeletion ? 'stopAndDelete' : 'stopAndClear'}`, { ns: 'layout' }),
+  })
 }
 
 /** Whoever deletes the conversation on screen goes on with the next one of the list, as the list has them. */

@@ -22,6 +22,8 @@ export interface ProcessActions {
   sendBackgroundProcessInput(id: string, input: string, appendNewline?: boolean): Promise<void>
   /** Forgets the session's processes and ends them. */
   dropSessionProcesses(sessionId: string): void
+  /** Before that: answers what brings them back as ended by the user, so that he and the agent read it. */
+  keepSessionProcesses(sessionId: string): () => void
 }
 
 export type StartedProcess = Pick<BackgroundProcess, 'id' | 'command' | 'cwd' | 'log' | keyof ProcessMetadata>
@@ -93,6 +95,20 @@ export function createProcessActions(
       change((processes) =>
         Object.fromEntries(Object.entries(processes).filter(([, process]) => !isDropped(process))),
       )
+    },
+
+    keepSessionProcesses(sessionId) {
+      const kept = Object.values(read()).filter((process) => process.sessionId === sessionId)
+      const ended = kept.map((process) =>
+        process.status === 'running'
+          ? { ...process, status: 'stopped' as const, isStoppedByUser: true }
+          : process,
+      )
+      return () =>
+        change((processes) => ({
+          ...processes,
+          ...Object.fromEntries(ended.map((process) => [process.id, process])),
+        }))
     },
   }
 }

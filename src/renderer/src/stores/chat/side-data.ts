@@ -32,7 +32,13 @@ const followers: SessionFollower[] = [
       useAgentStore.getState().setSessionStatus(sessionId, null)
       useAgentStore.getState().clearSessionData(sessionId)
     },
-    keep: async (sessionId) => useAgentStore.getState().keepSubAgents(sessionId),
+    async keep(sessionId) {
+      const { keepSubAgents, keepSessionProcesses } = useAgentStore.getState()
+      const ways = [keepSubAgents(sessionId), keepSessionProcesses(sessionId)]
+      return () => {
+        for (const bringBack of ways) bringBack()
+      }
+    },
   },
   {
     show: (sessionId) => useTeamStore.getState().switchTeamSession(sessionId),

@@ -29,6 +29,8 @@ export function ProcessInput({ id, isRunning, hint, button }: ProcessInputProps)
         value={input}
         onChange={(event) => setInput(event.target.value)}
         onKeyDown={(event) => {
+          // Clears the screen of every shell, and is not meant for the conversation here.
+          if (event.ctrlKey && event.key === 'l') event.preventDefault()
           if (!isSubmitKey(event)) return
           event.preventDefault()
           send()
