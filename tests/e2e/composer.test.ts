@@ -240,7 +240,10 @@ test('what is written while the agent works can be changed and taken back before
   await page.keyboard.type(' thought')
   await page.keyboard.press('Enter')
   await queue.getByText('first thought').waitFor()
-  await queue.getByRole('button', { name: 'Remove queued message' }).last().click()
+  // Held a moment too long, the key removes no more than this one. Playwright repeats a key that is down.
+  await queue.getByRole('button', { name: 'Remove queued message' }).last().focus()
+  for (let press = 0; press < 3; press++) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
   await expect.poll(() => queue.getByRole('listitem').count()).toBe(1)
 
   model.setScript([{ text: 'Next.' }])

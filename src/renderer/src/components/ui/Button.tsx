@@ -1,6 +1,6 @@
 import { LoaderCircle } from 'lucide-react'
 import { Toolbar } from 'radix-ui'
-import { type ComponentProps, type MouseEvent, type ReactNode, useContext } from 'react'
+import { type ComponentProps, type KeyboardEvent, type MouseEvent, type ReactNode, useContext } from 'react'
 import { classNames } from './class-names.ts'
 import { Tooltip, type TooltipProps } from './Tooltip.tsx'
 import { ToolbarContext } from './toolbar-context.ts'
@@ -23,12 +23,18 @@ export function Button({
   icon,
   className,
   onClick,
+  onKeyDown,
   children,
   ...rest
 }: ButtonProps) {
   const click = (event: MouseEvent<HTMLButtonElement>) => {
     if (busy) event.preventDefault()
     else onClick?.(event)
+  }
+  // One press is one click, however long it lasts: a button that removes its row hands the focus to the next row's.
+  const keyDown = (event: KeyboardEvent<HTMLButtonElement>) => {
+    if (event.repeat && event.key === 'Enter') event.preventDefault()
+    onKeyDown?.(event)
   }
   const button = (
     <button
@@ -40,6 +46,7 @@ export function Button({
       aria-busy={busy || undefined}
       aria-disabled={busy || rest['aria-disabled']}
       onClick={click}
+      onKeyDown={keyDown}
     >
       {busy ? <LoaderCircle aria-hidden className="ui-spinner" /> : icon}
       {children !== undefined && <span className="truncate">{children}</span>}
