@@ -199,6 +199,11 @@ test('by keyboard alone a provider is added, given a model and removed again', a
 test('a model takes a price finer than a cent and any temperature', async () => {
   await show('Google Gemini')
   await page.getByRole('button', { name: 'Add Model' }).click()
+  // What was given up with the form does not stand against the next model.
+  await page.getByLabel('Context Length').fill('0')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Add Model' }).click()
   await page.getByLabel('Model ID').fill('fine')
   await page.getByLabel('Input price').fill('0.028')
   await page.getByRole('button', { name: 'Save' }).click()

@@ -46,9 +46,13 @@ export function NumberInput({
     if (number !== value) (onValueChange as (value: number | undefined) => void)(number)
   }
 
-  // A key can close the page around the field, which is then never left.
-  const latest = useRef(take)
-  latest.current = take
+  // A key can close the page around the field, which is then never left. What was wrong in it is gone with it.
+  const leave = () => {
+    take()
+    onWrong?.(false)
+  }
+  const latest = useRef(leave)
+  latest.current = leave
   useEffect(() => () => latest.current(), [])
 
   return (
