@@ -32,6 +32,8 @@ export interface AppSettings {
   userName: string
   /** Where "Help Center" leads; without one there is no such link. */
   helpAddress: string
+  /** `AGENTS.md` files that are links out of their folder, with the file that agents may read through each. */
+  followedLinks: Record<string, string>
   skillsMarketApiKey: string
   webSearchEnabled: boolean
   webSearchProvider: string
@@ -67,6 +69,7 @@ const INITIAL_SETTINGS: AppSettings = {
   enableUpdateCheck: false,
   userName: '',
   helpAddress: '',
+  followedLinks: {},
   skillsMarketApiKey: '',
   webSearchEnabled: false,
   webSearchProvider: 'tavily',
@@ -106,7 +109,8 @@ export const isAutoApproveInFile = () => isOnInFile
 
 /** A value of another kind than the setting has gives way to the default. */
 function isFit([name, value]: [string, unknown]): boolean {
-  return !(name in INITIAL_SETTINGS) || typeof value === typeof INITIAL_SETTINGS[name as keyof AppSettings]
+  const fits = value !== null && typeof value === typeof INITIAL_SETTINGS[name as keyof AppSettings]
+  return !(name in INITIAL_SETTINGS) || fits
 }
 
 export const useSettingsStore = create<AppSettings & SettingsActions>()(

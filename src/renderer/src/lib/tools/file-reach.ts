@@ -8,6 +8,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
+import { mayFollowLink } from '../../stores/outward-links.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { type ChatReach, closedToSearch, isInstruction, isOpenToChat } from './chat-reach.ts'
@@ -124,7 +125,7 @@ async function checkForWriting(path: string, context: ToolContext): Promise<stri
 
 /**
  * Agents do as the workflows and the memory of a folder say, and read them unasked: a link there would choose which of the
- * user's files goes to the model's service.
+ * user's files goes to the model's service. For the memory he can say yes above the message field.
  */
 async function checkForReading(path: string, context: ToolContext): Promise<string | undefined> {
   const { workingFolder } = context
@@ -134,7 +135,8 @@ async function checkForReading(path: string, context: ToolContext): Promise<stri
   const real = (path: string) => getRealPath(path, context)
   const [target, realFolder] = await Promise.all([real(path), real(workingFolder)])
   // Named, the place would be read next.
-  if (!isInside(target, realFolder)) throw new Error(`${path} is a link out of the working folder.`)
+  if (!isInside(target, realFolder) && !mayFollowLink({ ...context, path }, target))
+    throw new Error(`${path} is a link out of the working folder.`)
   return target
 }
 

@@ -15,18 +15,26 @@ import { findLack, type Lack } from '../../../stores/provider/readiness.ts'
 import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Notice } from '../../ui/Notice.tsx'
 import { COMPOSER_NOTICES, focusComposer } from './composer-field.ts'
+import { LinkedMemoryNotice } from './LinkedMemoryNotice.tsx'
 
 interface ComposerNoticesProps {
   sessionId: string | null
   needsFolder: boolean
+  workingFolder: WorkingFolder | undefined
   onSelectFolder: (() => void) | undefined
 }
 
 /** What the user has to know before sending, each with the way there. */
-export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: ComposerNoticesProps) {
+export function ComposerNotices({
+  sessionId,
+  needsFolder,
+  workingFolder,
+  onSelectFolder,
+}: ComposerNoticesProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const { t: texts } = useTranslation('chat')
   const { t: common } = useTranslation('common')
@@ -70,6 +78,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
           {t('noWorkingFolder', { mode: common(`mode.${mode}`) })}
         </Notice>
       )}
+      {workingFolder && mode !== 'chat' && <LinkedMemoryNotice folder={workingFolder} />}
       {isPlanning && (
         <Notice
           tone="accent"

@@ -54,7 +54,12 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
 
   return (
     <section className="ui-column" aria-label={t('composer.title')}>
-      <ComposerNotices sessionId={sessionId} needsFolder={needsFolder} onSelectFolder={onSelectFolder} />
+      <ComposerNotices
+        sessionId={sessionId}
+        needsFolder={needsFolder}
+        workingFolder={workingFolder}
+        onSelectFolder={onSelectFolder}
+      />
       <DropArea onImages={addImages} onPaths={insertLines}>
         {sessionId && (
           <QueuePanel

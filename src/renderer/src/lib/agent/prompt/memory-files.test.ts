@@ -1,4 +1,4 @@
-import { mkdir, rm, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, realpath, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { replaceFile } from '#main/replace-file.ts'
@@ -93,4 +93,14 @@ test('the memory of a project is the readable text in its folder, never one from
   await writeFile(join(app.home, 'id_ed25519'), 'PRIVATE KEY')
   await symlink('../id_ed25519', join(folder, 'AGENTS.md'))
   expect(await loadProjectMemory({ workingFolder: folder })).toContain('not read')
+
+  // The yes is one to this file, not to wherever the link may lead later.
+  const { followLink } = await import('../../../stores/outward-links.ts')
+  const link = { path: join(folder, 'AGENTS.md') }
+  await writeFile(join(app.home, 'rules.md'), 'Never touch the live database.')
+  followLink(link, await realpath(join(app.home, 'rules.md')))
+  expect(await loadProjectMemory({ workingFolder: folder })).toContain('not read')
+  await rm(link.path)
+  await symlink('../rules.md', link.path)
+  expect(await loadProjectMemory({ workingFolder: folder })).toBe('Never touch the live database.')
 })

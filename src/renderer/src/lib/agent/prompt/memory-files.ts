@@ -10,6 +10,7 @@ import { orThrow } from '../../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import { watchFile } from '../../../base/ipc/watch-file.ts'
 import type { Session } from '../../../stores/chat/session.ts'
+import { mayFollowLink, noteOutwardLink } from '../../../stores/outward-links.ts'
 import { findInstructingFolder } from '../../bots/bot-folders.ts'
 import { isPathInside } from '../../tools/tool-paths.ts'
 
@@ -38,8 +39,13 @@ export async function loadProjectMemory({
   sshConnectionId,
 }: Pick<Session, 'workingFolder' | 'sshConnectionId'>): Promise<string | undefined> {
   if (!workingFolder) return undefined
+  const { path, folder } = findProjectMemory(workingFolder, sshConnectionId)
+  return loadOptionalMemoryFile(path, { workingFolder: folder, sshConnectionId })
+}
+
+export function findProjectMemory(workingFolder: string, sshConnectionId: string | undefined) {
   const folder = sshConnectionId ? workingFolder : findInstructingFolder(workingFolder)
-  return loadOptionalMemoryFile(joinFsPath(folder, 'AGENTS.md'), { workingFolder: folder, sshConnectionId })
+  return { folder, path: joinFsPath(folder, 'AGENTS.md') }
 }
 
 interface Reading {
@@ -65,8 +71,8 @@ function loadOptionalMemoryFile(path: string, place: Place = {}): Promise<string
   return content
 }
 
-/** Somebody else may have made the folder, and chosen by a link which of the user's files goes to the model's service. */
-const LEADS_OUT = '(This file was not read: it is a link that leads out of the working folder.)'
+const LEADS_OUT =
+  '(This file was not read: it is a link that leads out of the working folder, and the user has not agreed to it yet.)'
 
 async function readMemoryFile(path: string, { workingFolder, ...place }: Place): Promise<string | undefined> {
   const files = sessionFiles(place)
@@ -75,7 +81,9 @@ async function readMemoryFile(path: string, { workingFolder, ...place }: Place):
     let realPath: string | undefined
     if (workingFolder) {
       const [found, folder] = await Promise.all([follow(path), follow(workingFolder)])
-      if (!isPathInside(found, folder)) return LEADS_OUT
+      const isOutside = !isPathInside(found, folder)
+      noteOutwardLink({ path, ...place }, isOutside ? found : undefined)
+      if (isOutside && !mayFollowLink({ path, ...place }, found)) return LEADS_OUT
       realPath = found
     }
     const file = await files('readText', { path, realPath })

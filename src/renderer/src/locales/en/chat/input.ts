@@ -28,6 +28,8 @@ export const input = {
   clearConversation: 'Clear conversation',
   sendTooltip: 'Send (Enter)',
   stopTooltip: 'Stop (Esc)',
+  linkedMemory:
+    'AGENTS.md here is a link to {{target}}, and agents do not read it. Click to have them follow it.',
   noWorkingFolder: 'Please select a working folder before using {{mode}} mode. Click here to select.',
   enterPlanMode: 'Enter Plan Mode',
   exitPlanMode: 'Exit Plan Mode',

@@ -1,0 +1,24 @@
+import { Link } from 'lucide-react'
+import { useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
+import { findProjectMemory, loadProjectMemory } from '../../../lib/agent/prompt/memory-files.ts'
+import { followLink, useUnfollowedLink } from '../../../stores/outward-links.ts'
+import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
+import { Notice } from '../../ui/Notice.tsx'
+
+/** The user's rules for agents do not count in this folder until he has said yes to where they lie. */
+export function LinkedMemoryNotice({ folder: { path, sshConnectionId } }: { folder: WorkingFolder }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'input' })
+  const memory = { path: findProjectMemory(path, sshConnectionId).path, sshConnectionId }
+  const target = useUnfollowedLink(memory)
+  useEffect(() => {
+    // To look at a folder is no reason to connect a server: there it is read once somebody writes.
+    if (!sshConnectionId) void loadProjectMemory({ workingFolder: path })
+  }, [path, sshConnectionId])
+  if (!target) return null
+  return (
+    <Notice tone="warning" icon={<Link aria-hidden />} onClick={() => followLink(memory, target)}>
+      {t('linkedMemory', { target })}
+    </Notice>
+  )
+}
