@@ -28,8 +28,7 @@ export const input = {
   clearConversation: 'Clear conversation',
   sendTooltip: 'Send (Enter)',
   stopTooltip: 'Stop (Esc)',
-  linkedMemory:
-    'AGENTS.md here is a link to {{target}}, and agents do not read it. Click to have them follow it.',
+  linkedMemory: 'Click to let agents read AGENTS.md, which is a link to {{target}}',
   noWorkingFolder: 'Please select a working folder before using {{mode}} mode. Click here to select.',
   enterPlanMode: 'Enter Plan Mode',
   exitPlanMode: 'Exit Plan Mode',

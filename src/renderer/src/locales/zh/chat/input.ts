@@ -29,7 +29,7 @@ export const input: typeof en.input = {
   clearConversation: '清空会话',
   sendTooltip: '发送 (Enter)',
   stopTooltip: '停止 (Esc)',
-  linkedMemory: '这里的 AGENTS.md 是指向 {{target}} 的链接，助手不会读取。点击此处允许读取。',
+  linkedMemory: '点击此处允许助手读取 AGENTS.md，它是指向 {{target}} 的链接',
   noWorkingFolder: '使用{{mode}}模式前请先选择工作目录，点击此处选择。',
   enterPlanMode: '进入计划模式',
   exitPlanMode: '退出计划模式',
