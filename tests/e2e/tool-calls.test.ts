@@ -161,7 +161,7 @@ test('a command shows its newest output, also after it was stopped', async () =>
   await terminal.getByText(/100000\s+the end/).waitFor()
   await page.keyboard.press('Escape')
   const answer = page.getByRole('listitem').last()
-  await answer.getByText('Stopped', { exact: true }).waitFor()
+  await answer.locator('.ui-steps').getByText('Stopped', { exact: true }).waitFor()
   await terminal.getByText(/100000\s+the end/).waitFor()
   // What the user has ended is no error.
   expect(await answer.getByText('Error', { exact: true }).count()).toBe(0)

@@ -2,11 +2,13 @@
  * Why an answer has not come to its end stands in a block that no model reads. Without a word on it a model would take the
  * half text, or half the work, for all that it had to say and do, so whatever was said next begins with one.
  */
-import { blocksOf, type UnifiedMessage } from './messages.ts'
+import { blocksOf, type CutOffBlock, type UnifiedMessage } from './messages.ts'
 
 const BROKE_OFF = 'Your answer before this message broke off: its text is not whole.'
 const STOPPED = 'The user stopped your answer before this message: its text is not whole.'
 const STOPPED_WORK = 'The user stopped your work before this message; it was not finished.'
+const MADE_WAY =
+  'Your work stopped for this message and is not finished. Go on with what was asked before, then do what the message asks, unless it says otherwise.'
 
 export function tellHalfAnswers(messages: UnifiedMessage[]): UnifiedMessage[] {
   let ending: string | undefined
@@ -36,8 +38,10 @@ function describeEnding(answer: UnifiedMessage): string | undefined {
   const said = blocks[end]
   const isText = said?.type === 'text' && said.text.trim() !== ''
   const remarks = blocks.slice(end + 1)
-  if (remarks.some((remark) => remark.type === 'cut_off' && remark.reason === 'stopped'))
-    return isText ? STOPPED : STOPPED_WORK
+  const isCutOffBy = (reason: CutOffBlock['reason']) =>
+    remarks.some((remark) => remark.type === 'cut_off' && remark.reason === reason)
+  if (isCutOffBy('stopped')) return isText ? STOPPED : STOPPED_WORK
+  if (isCutOffBy('message')) return MADE_WAY
   // In the chat of a bot a failure may also be that of the delivery.
   const hasBrokenOff = remarks.some((remark) =>
     remark.type === 'cut_off' ? remark.reason === 'interrupted' : answer.source !== 'bot',

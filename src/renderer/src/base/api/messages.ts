@@ -139,8 +139,11 @@ export type CutOff = 'length' | 'filter'
 /** Stands at the end of such an answer. No model reads it. */
 export interface CutOffBlock {
   type: 'cut_off'
-  /** Also that the run may take no more rounds, that its user has stopped it, or that the application ended meanwhile. */
-  reason: CutOff | 'rounds' | 'stopped' | 'interrupted'
+  /**
+   * Also that the run may take no more rounds, that its user has stopped it, that it has made way for a message that waited,
+   * or that the application ended meanwhile.
+   */
+  reason: CutOff | 'rounds' | 'stopped' | 'message' | 'interrupted'
   /** In the service's own words. */
   explanation?: string
 }

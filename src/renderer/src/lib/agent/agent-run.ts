@@ -68,7 +68,6 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       provider,
       tools,
       refuseCall: (name: string) => refuseCall(name, run),
-      isOvertaken: () => !isForChat && getPendingSessionMessages(session.id).some(({ source }) => !source),
       signal,
       contextCompression: limits && { ...limits, remind },
       ...joinSteps(({ limit }) => limit?.(run)),
@@ -80,7 +79,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       for (const { hear } of getRunSteps()) hear?.(event, run)
       // What the user has written meanwhile comes before anything else that the model had in mind. A bot's chat sees to it.
       if (event.type === 'iteration_end' && !isForChat && getPendingSessionMessages(session.id).length)
-        stopRun(session.id)
+        stopRun(session.id, 'message')
     }
   } catch (error) {
     recorder.fail('Agent failed', error)

@@ -15,7 +15,7 @@ export interface BegunCall {
 }
 
 export function prepareCalls(
-  { tools, registry, refuseCall, isOvertaken, forceApproval }: AgentLoopConfig,
+  { tools, registry, refuseCall, forceApproval }: AgentLoopConfig,
   context: ToolContext,
   approve: ApproveToolCall | undefined,
 ) {
@@ -66,7 +66,7 @@ export function prepareCalls(
       const keepReplaced = (replaced: ReplacedText) => {
         begun.replaced = replaced
       }
-      const own = { ...context, caller, isOvertaken, currentToolUseId: call.id, keepReplaced }
+      const own = { ...context, caller, currentToolUseId: call.id, keepReplaced }
       const begun: BegunCall = { running, output: handlers.execute(call.name, call.input, own) }
       return begun
     },

@@ -145,7 +145,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     await ended(id)
     const course = [
       'user: Go',
-      answer,
+      `${answer} <cut_off>`,
       first,
       `user: =seen 3 =${callEndings.stopped} =${callEndings.notBegun}`,
       'user: And now?',
@@ -182,7 +182,7 @@ test('what the user writes meanwhile comes next, before anything that the model 
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Last'), SOON)
   expect(transcript(id)).toEqual([
     'user: Go',
-    'assistant:  Look()',
+    'assistant:  Look() <cut_off>',
     'user: =seen undefined',
     expect.stringMatching(/^user: <system-reminder>[\s\S]*<\/system-reminder> Do this$/),
     'assistant: Other things',
@@ -193,7 +193,7 @@ test('what the user writes meanwhile comes next, before anything that the model 
   ])
 })
 
-test('a correction comes before the calls that are left, and the work goes on behind it', async () => {
+test('a message waits for the calls of the answer under way, and the work goes on with it', async () => {
   const id = open()
   page.model.setScript([
     [
@@ -206,12 +206,15 @@ test('a correction comes before the calls that are left, and the work goes on be
   const { resolveApproval } = parts.useAgentStore.getState()
   const asked = () => parts.useAgentStore.getState().pendingToolCalls[0]
   await vi.waitFor(() => expect(asked()).toBeDefined(), SOON)
-  await send('Wait! Not 2')
+  await send('And then 3')
   resolveApproval(asked()?.id ?? '', true)
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Right'), SOON)
-  expect(transcript(id)[2]).toBe(`user: =changed 1 =${callEndings.overtaken}`)
-  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(
-    'Your work stopped for the message below',
+  expect(transcript(id).slice(1, 3)).toEqual([
+    'assistant:  Change(1) Look(2) <cut_off>',
+    'user: =changed 1 =seen 2',
+  ])
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toMatch(
+    /Your work stopped for this message.*And then 3/,
   )
 })
 
@@ -656,12 +659,29 @@ test.each<[string, Step[]]>([
   expect(JSON.stringify(request?.body)).toMatch(hasCall ? /seen 1.*Stopped by the user/ : /seen 1/)
 })
 
-test('the model learns that its text or its work was stopped', async () => {
+test('work that ends behind a call without a word has ended, for the next message and for another answer', async () => {
+  const id = open()
+  const look = (at: number): Step[] => [{ tool: 'Look', input: { at } }]
+  page.model.setScript([look(1), [], [{ text: 'Four' }], look(2), [{ text: ' ' }], look(3), []])
+  for (const text of ['Order chairs', 'What is 2+2?']) {
+    await send(text)
+    await ended(id)
+  }
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).not.toMatch(/not finished|broke off|stopped/)
+  await send('And tables')
+  await ended(id)
+  await parts.retryLastMessage()
+  await ended(id)
+  expect((await stored(id)).slice(-3)).toEqual(['user: And tables', 'assistant:  Look(3)', 'user: =seen 3'])
+})
+
+test('the model learns that its text or its work was stopped, also in the middle of a call', async () => {
   const id = open()
   page.model.setScript([
     [{ text: 'I write c.txt and then del' }, { wait: 'forever' }],
     [{ tool: 'Look', input: { at: id } }],
     [{ wait: 'forever' }],
+    [{ tool: 'Wait' }],
     [{ text: 'Sorry' }],
   ])
   await send('Go')
@@ -669,6 +689,9 @@ test('the model learns that its text or its work was stopped', async () => {
   parts.stopStreaming()
   await send('Not so')
   await vi.waitUntil(() => isAsked(`seen ${id}`), SOON)
+  parts.stopStreaming()
+  await send('Not so either')
+  await vi.waitUntil(() => isCalled('Wait'), SOON)
   parts.stopStreaming()
   await send('What now?')
   await ended(id)
@@ -678,11 +701,14 @@ test('the model learns that its text or its work was stopped', async () => {
     'user: Not so',
     `assistant:  Look(${id}) <cut_off>`,
     `user: =seen ${id}`,
+    'user: Not so either',
+    'assistant:  Wait() <cut_off>',
+    `user: =${callEndings.stopped}`,
     'user: What now?',
     'assistant: Sorry',
   ])
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toMatch(
-    /then del.*its text is not whole.*Not so.*seen .*it was not finished.*What now/,
+    /then del.*its text is not whole.*Not so.*seen .*it was not finished.*Not so.*it was not finished.*What now/,
   )
 })
 
@@ -721,9 +747,11 @@ test('work that a crash has ended in the middle of a call goes on as well', asyn
   const id = open()
   const chat = parts.useChatStore.getState()
   const call = (at: number) => ({ type: 'tool_use' as const, id: `crash-${at}`, name: 'Look', input: { at } })
-  const message = { id: `${id}-answer`, role: 'assistant' as const, createdAt: 2 }
+  const message = { id: `${id}-answer`, role: 'assistant' as const, createdAt: 2, state: 'open' as const }
   chat.addMessage(id, { id: `${id}-question`, role: 'user', content: 'Go', createdAt: 1 })
   chat.addMessage(id, { ...message, content: [call(1), { ...call(2), notBegun: true }] })
+  await chat.whenStored(id)
+  await chat.loadSessionMessages(id, true)
   page.model.setScript([[{ text: 'On it' }]])
   await parts.retryLastMessage()
   await ended(id)

@@ -11,8 +11,8 @@ export const removalOf = (messages: UnifiedMessage[]): Removal =>
   new Map(messages.flatMap(({ id, source }) => (source === 'job' ? [] : [[id, undefined]])))
 
 /**
- * Of what followed a question. Whatever has ended an answer before its time, its steps stay done, and the next one goes on
- * from the last of them; where it came to its end, or has done nothing, another answer is wanted.
+ * Of what followed a question. Where an answer has failed or was cut off, its steps stay done, and the next one goes on from
+ * the last of them; where it came to its end, or has done nothing, another answer is wanted.
  */
 export function removalBehindSteps(messages: UnifiedMessage[]): Removal {
   const notRun = new Set(
@@ -22,18 +22,16 @@ export function removalBehindSteps(messages: UnifiedMessage[]): Removal {
     blocksOf(message).findLastIndex((block) => block.type === 'tool_use' && !notRun.has(block.id))
   const at = messages.findLastIndex((message) => findLastStep(message) >= 0)
   const stepped = messages[at]
-  if (!stepped || hasEnded(messages)) return removalOf(messages)
+  if (!stepped || !wasCutShort(messages)) return removalOf(messages)
   const remaining = { ...stepped, content: blocksOf(stepped).slice(0, findLastStep(stepped) + 1) }
   const behind = messages.slice(at + 1).filter((message) => !isToolResults(message))
   return new Map([...removalOf(behind), [stepped.id, remaining]])
 }
 
-/** The answer came to its own end: nothing stands behind its last words. */
-function hasEnded(messages: UnifiedMessage[]): boolean {
+/** The last answer says itself why it did not come to its end. */
+function wasCutShort(messages: UnifiedMessage[]): boolean {
   const answer = messages.findLast((message) => message.role === 'assistant' && hasBegun(message))
-  return (
-    answer !== undefined && (typeof answer.content === 'string' || answer.content.at(-1)?.type === 'text')
-  )
+  return answer !== undefined && blocksOf(answer).some(isRemark)
 }
 
 /** Of an answer: it has more than a remark on why there is none. */

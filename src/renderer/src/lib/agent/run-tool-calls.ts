@@ -3,7 +3,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import { DENIED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import { callEndings, REFUSED } from '../../stores/chat/call-endings.ts'
+import { REFUSED } from '../../stores/chat/call-endings.ts'
 import { takeEndedCommands } from '../tools/ended-commands.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { type BegunCall, prepareCalls } from './begin-calls.ts'
@@ -18,7 +18,7 @@ export async function* runToolCalls(
   context: ToolContext,
   approve: ApproveToolCall | undefined,
 ): AsyncGenerator<AgentEvent, ToolCallResult[] | undefined> {
-  const { isOvertaken, signal } = config
+  const { signal } = config
   const { needsApproval, findPlace, takeTogether, begin } = prepareCalls(config, context, approve)
   const results: ToolCallResult[] = []
   const begun = new Map<string, BegunCall>()
@@ -27,11 +27,6 @@ export async function* runToolCalls(
     if (!begun.has(given.id)) {
       const requiresApproval = needsApproval(given)
       const call = { ...toCall(given), requiresApproval }
-      // The first call may have been on its way already, but not one that could do harm.
-      if ((requiresApproval || results.length) && isOvertaken?.()) {
-        yield refuse(call, callEndings.overtaken)
-        continue
-      }
       if (requiresApproval && approve) {
         const toolCall = { ...call, status: 'pending_approval', workingFolder: findPlace(given) } as const
         yield { type: 'tool_call_approval_needed', toolCall }

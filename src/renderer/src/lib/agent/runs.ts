@@ -3,7 +3,7 @@
  * stopped, or when its session goes. A stop takes effect within the call, so the next message can be sent at once,
  * while what the stopped run had begun winds down on its own.
  */
-import { blocksOf } from '../../base/api/messages.ts'
+import { blocksOf, type CutOffBlock } from '../../base/api/messages.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
@@ -62,11 +62,15 @@ function hasFailed(sessionId: string): boolean {
   return answer !== undefined && blocksOf(answer).some(({ type }) => type === 'failure')
 }
 
-export function stopRun(sessionId: string): void {
+/** With a reason, the answer says for good what has ended it. */
+export function stopRun(sessionId: string, reason?: CutOffBlock['reason']): void {
   const run = runs.get(sessionId)
   if (!run) return
+  const { streamingMessages, addCutOff } = useChatStore.getState()
+  const { [sessionId]: answerId } = streamingMessages
   run.stop.abort()
   endRun(run)
+  if (reason && answerId) addCutOff(sessionId, answerId, reason)
 }
 
 /** For what must not come between an answer and the results of its tools: now, or once the session's run has ended. */

@@ -29,8 +29,6 @@ export interface AgentLoopConfig {
   /** Why a tool that is offered may not be called any more. The model goes on being offered it. */
   refuseCall?(name: string): string | undefined
   signal: AbortSignal
-  /** The user has written: the calls that are left wait for what the model makes of it. */
-  isOvertaken?(): boolean
   /** Asked before every request: whether there is no more to do. */
   isOver?(): boolean
   /** Messages that others add while the run goes on; taken before every request. */

@@ -3,7 +3,7 @@
  * Short messages in a row get one answer to all of them.
  */
 import type { PluginSessionTask, StoppedAnswers } from '#shared/services/bots.ts'
-import type { UnifiedMessage } from '../../base/api/messages.ts'
+import type { CutOffBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { isOnOwnNetwork } from '../../base/api/own-network.ts'
 import { isThinkingKnown } from '../../base/api/separate-thoughts.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
@@ -105,9 +105,9 @@ async function untilPause(chat: Chat): Promise<void> {
 }
 
 /** The run ends here, and the next one goes on with its answer. */
-function goOnLater(sessionId: string, chat: Chat): void {
+function goOnLater(sessionId: string, chat: Chat, reason?: CutOffBlock['reason']): void {
   chat.isUnfinished = true
-  stopRun(sessionId)
+  stopRun(sessionId, reason)
 }
 
 /** The run that answers the chat has neither said nor done anything yet. */
@@ -224,7 +224,9 @@ function listUntilQuestion(sessionId: string): Set<string> {
 export function noteRound(sessionId: string): void {
   const chat = getChat(sessionId)
   if (chat.isInit || chat.waiting[0]?.isInit) return
-  if (chat.waiting.length || getPendingSessionMessages(sessionId).length) goOnLater(sessionId, chat)
+  // The owner's comes first, and his agent is not to go on with what the chat has asked for.
+  if (getPendingSessionMessages(sessionId).length) goOnLater(sessionId, chat)
+  else if (chat.waiting.length) goOnLater(sessionId, chat, 'message')
 }
 
 /** Shows the answer in the chat while the run writes it, and answers how it is delivered. */

@@ -48,7 +48,7 @@ export function readWhole(
     .flatMap(blocksOf)
     .flatMap((block) => {
       if (block.type === 'failure') return ENDINGS.failed
-      return block.type === 'cut_off' ? ENDINGS[block.reason] : []
+      return block.type === 'cut_off' && block.reason !== 'message' ? ENDINGS[block.reason] : []
     })
   if (isInterrupted) remarks.push(ENDINGS.interrupted)
   if (!text && !remarks.length) {

@@ -77,6 +77,7 @@ const CUT_OFFS: Record<CutOffBlock['reason'], string> = {
   filter: 'content filter',
   rounds: 'as many rounds as allowed',
   stopped: 'stopped by the user',
+  message: 'made way for the next message',
   interrupted: 'the application was closed',
 }
 

@@ -3,7 +3,6 @@
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import { callEndings } from '../../stores/chat/call-endings.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { Team } from '../../stores/team/teams.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
@@ -62,11 +61,8 @@ function createDelegationTool(): ToolHandler {
       const definition = subAgentRegistry.get(String(type))
       if (!definition) throw new Error(`Unknown subagent_type "${type}". ${available}`)
       const work = () => runAndSummarize(definition, input, context)
-      const workInTurn = async () =>
-        context.isOvertaken?.() ? JSON.stringify({ error: callEndings.overtaken }) : work()
-      return context.subAgent === undefined
-        ? subAgentLimiter.run(workInTurn, context.signal)
-        : innerLimiter.run(work, context.signal)
+      const limiter = context.subAgent === undefined ? subAgentLimiter : innerLimiter
+      return limiter.run(work, context.signal)
     },
     // What cannot begin needs nobody's approval.
     requiresApproval: ({ run_in_background }, { sessionId }) =>

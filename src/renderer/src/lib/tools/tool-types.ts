@@ -51,8 +51,6 @@ export interface ToolContext {
   currentToolUseId?: string | undefined
   /** Takes what the call has written over, for the user to see. */
   keepReplaced?(replaced: ReplacedText): void
-  /** The user has written meanwhile: what has not begun yet waits for what the model makes of it. */
-  isOvertaken?: (() => boolean) | undefined
   /** Shows something beside the conversation of the run, once that is on the screen. */
   showBeside?(show: () => void): void
   /** What the run that makes the call may do. Whoever works on its behalf may do no more. */

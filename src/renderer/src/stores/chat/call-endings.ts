@@ -8,7 +8,6 @@ export const callEndings = {
   stopped: 'Stopped by the user while it ran. What it had done by then stays done.',
   notBegun: 'Not run: the work was ended before this call had its turn.',
   notWhole: 'Not run: the user stopped you while you were writing this call, so its input is not whole.',
-  overtaken: 'Not run: the user has written meanwhile. Read the message, then decide anew.',
   brokenOff: 'Not run: the answer that called it broke off.',
   interrupted: 'Interrupted, and nobody knows how far it came: it may have run in part or as a whole.',
 } as const

@@ -86,9 +86,12 @@ function Delivered({ name }: { name: string }) {
   )
 }
 
-/** Of a thought that its provider hides there is nothing to show. */
-const isBlank = (block: ContentBlock) =>
-  block.type === 'text' ? !block.text.trim() : block.type === 'thinking' && !block.thinking.trim()
+/** Of a thought that its provider hides there is nothing to show, nor of a stop before it. */
+function isBlank(block: ContentBlock): boolean {
+  if (block.type === 'text') return !block.text.trim()
+  if (block.type === 'thinking') return !block.thinking.trim()
+  return block.type === 'cut_off' && block.reason === 'stopped'
+}
 
 const toBlocks = (content: UnifiedMessage['content']): ContentBlock[] => {
   if (typeof content !== 'string') return content

@@ -29,8 +29,11 @@ export interface FailurePart {
 export interface CutOffPart {
   kind: 'cut_off'
   key: string
-  /** Thoughts count towards the length of an answer, and may leave none for its words. */
-  reason: CutOffBlock['reason'] | 'thoughts'
+  /**
+   * Thoughts count towards the length of an answer, and may leave none for its words. A message that it has made way for
+   * stands right below.
+   */
+  reason: Exclude<CutOffBlock['reason'], 'message'> | 'thoughts'
   /** Of a filter, in its service's own words. */
   why: string
 }
@@ -66,6 +69,7 @@ export function arrangeAnswer(
     } else if (item.type === 'failure') {
       parts.push({ kind: 'failure', key, text: item.text })
     } else if (item.type === 'cut_off') {
+      if (item.reason === 'message') continue
       const hasWords = item.reason !== 'length' || parts.at(-1)?.kind === 'text'
       const why = item.explanation ? `: ${item.explanation.replace(/\.$/, '')}` : ''
       parts.push({ kind: 'cut_off', key, reason: hasWords ? item.reason : 'thoughts', why })

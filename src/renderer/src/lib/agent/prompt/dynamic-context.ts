@@ -24,16 +24,11 @@ interface Options {
   sessionId: string
   /** The run answers a bot's chat, which knows nothing of what its owner has planned and chosen. */
   isForChat?: boolean
-  /** The run before was cut short for this message. */
-  isCutShort?: boolean
   /** The messages before were answered without tools. */
   isBackFromChat?: boolean
   /** The ids of tasks that are about to go. */
   goneTasks?: string[]
 }
-
-const CUT_SHORT =
-  '- Your work stopped for the message below and is not finished. Do what the message asks, then go on with the work, unless it says otherwise.'
 
 const WEB_SEARCH_GUIDANCE =
   '  Guidance: Web search is enabled. Actively use the WebSearch tool for latest information, documentation, code examples, and external references. If the user explicitly asks to search online, verify external facts, or check latest updates, you MUST call WebSearch at least once before giving the final answer.'
@@ -41,7 +36,6 @@ const WEB_SEARCH_GUIDANCE =
 export function buildDynamicContext({
   sessionId,
   isForChat = false,
-  isCutShort = false,
   isBackFromChat = false,
   goneTasks = [],
 }: Options): string {
@@ -57,7 +51,6 @@ export function buildDynamicContext({
     'Current Context:',
     `- Today's Date: ${describeToday()}`,
     ...(isBackFromChat ? ['- You have your tools again.'] : []),
-    ...(isCutShort ? [CUT_SHORT] : []),
     ...describeTasks(tasks),
     ...describeTeam(team),
     ...(isForChat ? [] : [...describePlan(sessionId), ...describeSelectedFiles(sessionId)]),
@@ -79,12 +72,9 @@ export function injectDynamicContext(messages: UnifiedMessage[], options: Option
   if (!message) return messages
   const earlier = reminderOf(message)
   if (earlier && earlier.text !== PLAIN_CHAT && index < messages.length - 1) return messages
-  // Whatever else has ended a run behind a call stands there, too.
-  const answer = messages.slice(0, index).findLast(({ role }) => role === 'assistant')
-  const isCutShort = answer !== undefined && blocksOf(answer).at(-1)?.type === 'tool_use'
   const hadNoTools = messages.slice(0, index).findLast(reminderOf)
   const isBackFromChat = hadNoTools !== undefined && reminderOf(hadNoTools)?.text === PLAIN_CHAT
-  const text = buildDynamicContext({ ...options, isCutShort, isBackFromChat })
+  const text = buildDynamicContext({ ...options, isBackFromChat })
   const note = { messageId: message.id, context: text.slice(0, 100) }
   // Behind the request, which would wait for the line to be written.
   setTimeout(() => console.log('[Dynamic Context] Injecting context into last user message:', note))

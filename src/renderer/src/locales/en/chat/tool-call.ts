@@ -74,7 +74,6 @@ export const toolCall = {
     stopped: 'Stopped',
     notBegun: 'Not run: the work was ended before',
     notWhole: 'Not run: stopped while it was being written',
-    overtaken: 'Not run: you wrote something first',
     cutOff: 'Not run: the answer had reached its length limit',
     brokenOff: 'Not run: the answer broke off',
     interrupted: 'Interrupted: it may have run in part',

@@ -74,7 +74,6 @@ export const toolCall: typeof en.toolCall = {
     stopped: '已停止',
     notBegun: '未执行：工作在此之前已结束',
     notWhole: '未执行：写到一半时已停止',
-    overtaken: '未执行：你先发来了新消息',
     cutOff: '未执行：回答已达到长度上限',
     brokenOff: '未执行：回答中断',
     interrupted: '已中断，可能已部分执行',
