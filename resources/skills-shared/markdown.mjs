@@ -2,8 +2,6 @@
  * Markdown as blocks. Texts are lists of pieces: `{ text, bold, italic, strike, code, link }`, `{ picture, alt }`,
  * `{ isBreak: true }`, or `{ text, number, note }` for the mark of a footnote with what that says.
  */
-import { countWidth } from './text-width.mjs'
-
 const FENCE = /^ {0,3}(```+|~~~+)\s*([^`\s]*)/
 const HEADING = /^ {0,3}(#{1,6})\s+(.*?)(?:\s+#+)?\s*$/
 const RULE = /^ {0,3}(?:(?:\*\s*){3,}|(?:-\s*){3,}|(?:_\s*){3,})$/
@@ -12,35 +10,40 @@ const QUOTE = /^ {0,3}>\s?/
 const PAGE = /^\s*(?:<!--\s*page ?break\s*-->|\\(?:newpage|pagebreak))\s*$/i
 const COLUMNS = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/
 
-const NOTE = /^ {0,3}\[\^([^\]\s]+)\]:[ ]*(.*(?:\n(?!\s*$|\s*\[\^).+)*)/gm
+const NOTE = /^ {0,3}\[\^([^\]\s]+)\]:\s*(.*)/
 
 export function parseMarkdown(text) {
-  const notes = new Map()
-  const lines = text
-    .replace(/^\uFEFF/, '')
-    .replace(/\r\n?/g, '\n')
-    .replace(/\t/g, '    ')
-    .replace(NOTE, (_, label, note) => {
-      notes.set(label, parseInline(joinLines(note.split('\n'))))
-      return ''
-    })
-    .split('\n')
-  const blocks = parseBlocks(lines)
-  if (notes.size) addNotes(blocks, notes, new Map())
+  const blocks = parseBlocks(
+    text
+      .replace(/^\uFEFF/, '')
+      .replace(/\r\n?/g, '\n')
+      .replace(/\t/g, '    ')
+      .split('\n'),
+  )
+  joinNotes(blocks)
   return blocks
 }
 
-/** Numbers them in the order in which the text names them. What is named and nowhere written stays as it was typed. */
-function addNotes(found, notes, numbers) {
-  if (Array.isArray(found)) for (const each of found) addNotes(each, notes, numbers)
-  else if (found?.label !== undefined && notes.has(found.label)) {
-    if (!numbers.has(found.label)) numbers.set(found.label, numbers.size + 1)
-    const number = numbers.get(found.label)
-    const raised = [...String(number)].map((digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'[digit]).join('')
-    Object.assign(found, { text: raised, number, note: notes.get(found.label) })
-  } else if (typeof found === 'object' && found) {
-    for (const part of ['content', 'blocks', 'rows', 'items']) addNotes(found[part], notes, numbers)
+/** Each mark takes the next footnote of its name, since chapters count their own. What no mark names stays in the text. */
+function joinNotes(blocks) {
+  const [marks, notes] = [[], []]
+  const collect = (found, siblings) => {
+    if (Array.isArray(found)) for (const each of found) collect(each, found)
+    else if (found?.mark) marks.push(found)
+    else if (found?.noteOf) notes.push({ block: found, siblings, place: marks.length })
+    else for (const part of ['content', 'blocks', 'rows', 'items']) if (found[part]) collect(found[part])
   }
+  collect(blocks)
+  let count = 0
+  for (const [place, piece] of marks.entries()) {
+    const own = notes.filter(({ block }) => block.noteOf === piece.mark)
+    const note = own.find((each) => each.place > place) ?? own.at(-1)
+    if (!note) continue
+    note.number ??= ++count
+    const raised = [...String(note.number)].map((digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'[digit]).join('')
+    Object.assign(piece, { text: raised, number: note.number, note: note.block.content.slice(1) })
+  }
+  for (const { number, block, siblings } of notes) if (number) siblings.splice(siblings.indexOf(block), 1)
 }
 
 const isTable = (lines, place) =>
@@ -87,17 +90,23 @@ function parseBlocks(lines) {
       blocks.push(list)
       place = next
     } else {
-      const texts = [line]
+      const [, noteOf, text = line] = line.match(NOTE) ?? []
+      const texts = [text]
       place += 1
-      while (lines[place]?.trim() && !startsBlock(lines, place)) texts.push(lines[place++])
-      blocks.push({ type: 'paragraph', content: parseInline(joinLines(texts)) })
+      // A further paragraph of a footnote is indented below it.
+      const goesOn = () =>
+        lines[place]?.trim() ? !startsBlock(lines, place) : noteOf && /^ {4}\S/.test(lines[place + 1] ?? '')
+      while (goesOn()) texts.push(lines[place++])
+      const content = parseInline(joinLines(texts))
+      if (noteOf) content.unshift({ text: `[^${noteOf}]: ` })
+      blocks.push({ type: 'paragraph', content, noteOf })
     }
   }
   return blocks
 }
 
 const startsBlock = (lines, place) =>
-  [FENCE, HEADING, RULE, QUOTE, PAGE].some((mark) => mark.test(lines[place])) ||
+  [FENCE, HEADING, RULE, QUOTE, PAGE, NOTE].some((mark) => mark.test(lines[place])) ||
   /^\s*(?:[-*+]|1[.)])\s+\S/.test(lines[place]) ||
   isTable(lines, place)
 
@@ -148,20 +157,12 @@ const splitRow = (line) =>
 
 const sideOf = (cell) => (cell.endsWith(':') ? (cell.startsWith(':') ? 'center' : 'right') : 'left')
 
-/** Nobody wraps a text so early: the lines of an address are meant. */
-const SHORT_LINE = 50
-
 /** Lines of one paragraph flow; Chinese and Japanese ones without a blank between them. */
 const joinLines = (lines) =>
   lines
-    .map((line, index) => {
-      const text = index ? line.trimStart() : line
-      return countWidth(text) < SHORT_LINE && index < lines.length - 1 && !text.endsWith('\\')
-        ? `${text}  `
-        : text
-    })
+    .map((line, index) => (index ? line.trimStart() : line))
     .join('\n')
-    .replace(/ {2,}\n|\\\n/g, '<br>')
+    .replace(/(?: {2,}|\\|\n)\n/g, '<br>')
     .replace(/([\u3000-\u9fff\uff00-\uffef])\n(?=[\u3000-\u9fff\uff00-\uffef])/g, '$1')
     .replace(/\n/g, ' ')
     .trimEnd()
@@ -204,7 +205,7 @@ function parseInline(text, format = {}) {
 function readPiece(part, format) {
   if (part.escaped) return [{ text: part.escaped, ...format }]
   if (part.code !== undefined) return [{ text: part.code.trim() || part.code, ...format, code: true }]
-  if (part.note) return [{ text: `[^${part.note}]`, ...format, label: part.note }]
+  if (part.note) return [{ text: `[^${part.note}]`, ...format, mark: part.note }]
   if (part.picture) return [{ picture: bare(part.picture), alt: part.alt }]
   if (part.link) return parseInline(part.label, { ...format, link: bare(part.link) })
   if (part.address) {
