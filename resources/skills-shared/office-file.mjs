@@ -106,19 +106,31 @@ export function createOffice(files) {
     tree(list).children.push({ name: 'Relationship', attributes, children: [] })
     return id
   }
-  /** What is named by this alone goes, too. */
-  const unrelate = (part, type) => {
-    const gone = relations(part).filter((relation) => relation.type === type)
+  /** These parts and all that they lead to. */
+  const reach = (parts, found = new Set()) => {
+    for (const part of parts) {
+      if (found.has(part)) continue
+      const inner = relations(part).filter(({ isOutside }) => !isOutside)
+      reach(
+        inner.map(({ target }) => target),
+        found.add(part),
+      )
+    }
+    return found
+  }
+  /** `which` are types or ids of relations. What only they lead to goes, too. */
+  const unrelate = (part, ...which) => {
+    const gone = relations(part).filter(({ id, type }) => which.includes(id) || which.includes(type))
     if (!gone.length) return
     const ids = new Set(gone.map(({ id }) => id))
-    const parts = new Set(gone.map(({ target }) => `/${target}`))
-    for (const [list, isGone] of [
-      [tree(relationsOf(part)), (each) => ids.has(get(each, 'Id'))],
-      [tree('[Content_Types].xml'), (each) => parts.has(get(each, 'PartName'))],
-    ]) {
-      list.children = list.children.filter((each) => !isGone(each))
-    }
-    for (const { target } of gone) for (const name of [target, relationsOf(target)]) remove(name)
+    const list = tree(relationsOf(part))
+    list.children = list.children.filter((each) => !ids.has(get(each, 'Id')))
+    const used = reach([''])
+    const inner = gone.filter(({ isOutside }) => !isOutside)
+    const lost = [...reach(inner.map(({ target }) => target))].filter((name) => !used.has(name))
+    const types = tree('[Content_Types].xml')
+    types.children = types.children.filter((each) => !lost.includes(get(each, 'PartName')?.slice(1)))
+    for (const name of lost) for (const each of [relationsOf(name), name]) remove(each)
   }
   const remove = (name) => files.delete(name) && trees.delete(name)
   const declare = (element, key, value, type) => {
@@ -143,7 +155,6 @@ export function createOffice(files) {
     relations,
     relate,
     unrelate,
-    remove,
     declareEnding: (ending, type) => declare('Default', 'Extension', ending, type),
     declarePart: (name, type) => declare('Override', 'PartName', `/${name}`, type),
     toBytes() {

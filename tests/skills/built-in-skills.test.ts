@@ -178,6 +178,13 @@ const officePart = async (name: string, part: string) => {
   return Buffer.from(found?.content ?? []).toString()
 }
 
+async function partsWith(name: string, words: string) {
+  const parts: { name: string; content?: Uint8Array }[] = CFB.read(await bytes(name), {
+    type: 'buffer',
+  }).FileIndex
+  return parts.filter(({ content }) => Buffer.from(content ?? []).includes(words)).map((part) => part.name)
+}
+
 /** Filled in, with words that are read from the right: as the page shows them, letter by letter from the left. */
 const FILLED_IN = FORM.replace('/T (name)', '/T (name) /V (Maria)')
   .replace(
@@ -306,13 +313,40 @@ const CASES: Case[] = [
     name: 'a text becomes a Word document with its headings, lists, tables and links',
     files: {
       'a.md':
-        '# Report\n\nMs Lee\nRome\n\nSee [this](https://example.com).\n\n## Costs\n\n- one\n  - two\n\n|a|b|\n|-|-:|\n|1|2|\n',
+        '# Report\n\nMs Lee\\\nRome\n\nSee\n[this](https://example.com).\n\n## Costs\n\n- one\n  - two\n\n|a|b|\n|-|-:|\n|1|2|\n',
     },
     commands: [['word-documents/create.mjs', 'a.md', '--out', 'a.docx', '--contents']],
     look: () => wordHtml('a.docx'),
     expected: expect.stringMatching(
       /^<p>Report<\/p>.*<a href="#(_Toc\d+)">Costs<\/a>.*<p>Ms Lee<br \/>Rome<\/p>.*<a href="https:\/\/example.com">this<\/a>.*<h1><a id="\1"><\/a>Costs<\/h1><ul><li>one<ul><li>two<\/li><\/ul><\/li><\/ul><table>.*<strong>a<\/strong>/,
     ),
+  },
+  {
+    name: 'each chapter has its own footnotes, and what a template says stays with it',
+    files: {
+      'old.md':
+        '# Old\n\nFor Miller[^1], [who](https://example.com/Miller)\n\n[^1]: [Miller](https://x.com/Miller)',
+      'notes.json': '[{ "text": "For Miller", "comment": "Miller" }]',
+      'a.md':
+        '# A\n\nOne[^1]\n\n[^1]: See\n[this](https://example.com/a).\n\n    More.\n# B\n\nTwo[^1]\n\n[^1]: Second.\n- three\n\n[^2]: Named nowhere.\n\n```\n[^1]: code\n```\n',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'old.md', '--out', 'old.docx'],
+      ['word-documents/review.mjs', 'old.docx', 'notes.json', '--out', 'reviewed.docx'],
+      ['word-documents/create.mjs', 'a.md', '--template', 'reviewed.docx', '--out', 'a.docx'],
+      ['word-documents/read.mjs', 'a.docx', '--out', 'read.md'],
+    ],
+    look: async () => [
+      await text('read.md'),
+      // The order counts for some programs.
+      (await officePart('a.docx', 'footnotes.xml')).replace(/<[^>]+>/g, ''),
+      await partsWith('a.docx', 'Miller'),
+    ],
+    expected: [
+      '# A\n\nOne[^1]\n\n# B\n\nTwo[^2]\n\n- three\n\n[^2]: Named nowhere.\n\n```\n[^1]: code\n```\n\n[^1]: See [this](https://example.com/a). More.\n[^2]: Second.\n',
+      expect.stringMatching(/^\s*See this\.More\. Second\.$/),
+      [],
+    ],
   },
   {
     name: 'a form is filled in, also where its looks change within a word, and reviewed with tracked changes',

@@ -314,25 +314,7 @@ function layoutsInUse(office) {
 
 /** Only the looks of a template are wanted: its slides go, with everything that only they used. */
 function clear(office, book) {
-  const slides = office.relations(office.main).filter(({ type }) => type === 'slide')
-  if (slides.length) {
-    const ids = new Set(slides.map(({ id }) => id))
-    const list = office.tree(office.main.replace(/([^/]+)$/, '_rels/$1.rels'))
-    list.children = list.children.filter((each) => !ids.has(get(each, 'Id')))
-    const used = new Set(['[Content_Types].xml'])
-    const keep = (part) => {
-      if (used.has(part)) return
-      used.add(part).add(part.replace(/([^/]*)$/, '_rels/$1.rels'))
-      for (const { target, isOutside } of office.relations(part)) if (!isOutside) keep(target)
-    }
-    keep('')
-    for (const part of office.names()) if (!used.has(part)) office.remove(part)
-    const types = office.tree('[Content_Types].xml')
-    types.children = types.children.filter((each) => {
-      const part = get(each, 'PartName')?.slice(1)
-      return !part || office.has(part)
-    })
-  }
+  office.unrelate(office.main, 'slide')
   // Sections and shows of the old slides would name what is not there any more.
   book.children = book.children.filter((child) => !['p:extLst', 'p:custShowLst'].includes(child.name))
   const existing = find(book, 'sldIdLst')

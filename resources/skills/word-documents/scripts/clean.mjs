@@ -2,6 +2,7 @@
 import { needOutput, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 import { openOffice } from './shared/office-file.mjs'
 import { find, isNamed } from './shared/xml.mjs'
+import { COMMENTS } from './word-styles.mjs'
 
 const USAGE = `Usage: node clean.mjs REVIEWED.docx --out FINAL.docx
   [--reject]          as it was before the changes, in place of taking them over
@@ -24,7 +25,7 @@ run(
       settle(office.tree(part), options.reject, counts)
       if (!options['keep-comments']) removeMarks(office.tree(part), counts)
     }
-    if (!options['keep-comments']) removeComments(office)
+    if (!options['keep-comments']) office.unrelate(office.main, ...COMMENTS)
     await writeResult(out, office.toBytes(), options.replace)
     const what = options.reject ? 'dropped' : 'taken over'
     console.log(`Written: ${out} (changes ${what}: ${counts.changes}, comments removed: ${counts.comments})`)
@@ -96,9 +97,4 @@ function removeMarks(element, counts) {
     return !isReference
   })
   for (const child of element.children) if (typeof child === 'object') removeMarks(child, counts)
-}
-
-function removeComments(office) {
-  const kinds = office.relations(office.main).map(({ type }) => type)
-  for (const type of new Set(kinds)) if (/^comments|^people$/i.test(type)) office.unrelate(office.main, type)
 }

@@ -5,8 +5,18 @@ import { isFigure, parseMarkdown, plainText } from './shared/markdown.mjs'
 import { openOffice } from './shared/office-file.mjs'
 import { readPicture } from './shared/picture-file.mjs'
 import { countWidth } from './shared/text-width.mjs'
-import { escapeXml, find, findAll, get, isNamed, parseXml, textOf } from './shared/xml.mjs'
-import { emptyPart, newDocument, partType, STYLES } from './word-styles.mjs'
+import {
+  escapeXml,
+  find,
+  findAll,
+  findDeep,
+  get,
+  isNamed,
+  parseXml,
+  textOf,
+  writeXml,
+} from './shared/xml.mjs'
+import { COMMENTS, emptyPart, newDocument, partType, STYLES } from './word-styles.mjs'
 
 const USAGE = `Usage: node create.mjs TEXT.md --out NEW.docx
   [--template FORM.docx]  takes its styles, header, footer and page; the text comes in place of {{content}}, or of all that it holds
@@ -73,7 +83,7 @@ run(
         ),
       )
     content.push(await writer.blocks(rest, { shift }))
-    place(body, content.join(''))
+    place(office, body, content.join(''))
     if (!options.template) writer.margins({ header: options.header, hasNumbers: !options['no-page-numbers'] })
     await writeResult(out, office.toBytes(), options.replace)
     console.log(`Written: ${out}`)
@@ -81,7 +91,7 @@ run(
 )
 
 /** In place of the mark for it, else of everything but the last section, which holds the page's size. */
-function place(body, text) {
+function place(office, body, text) {
   const made = parseXml(`<body ${DECLARED}>${text}</body>`).children
   // Each says by itself what its names mean, whatever prefixes the template has chosen.
   for (const element of made) {
@@ -90,9 +100,28 @@ function place(body, text) {
   const mark = body.children.findIndex(
     (child) => isNamed(child, 'p') && textOf(child).trim() === '{{content}}',
   )
-  if (mark >= 0) return body.children.splice(mark, 1, ...made)
-  const section = findAll(body, 'sectPr').at(-1)
-  body.children = section ? [...made, section] : made
+  const children =
+    mark >= 0 ? body.children.toSpliced(mark, 1, ...made) : [...made, ...findAll(body, 'sectPr').slice(-1)]
+  exchange(office, office.main, body, children)
+  for (const kind of ['footnote', 'endnote', 'comment']) {
+    const part = office.relations(office.main).find(({ type }) => type === `${kind}s`)?.target
+    if (!part) continue
+    const named = [...findDeep(body, `${kind}Reference`)].map((reference) => get(reference, 'id'))
+    const notes = findAll(office.tree(part), kind)
+    // Some programs take them in their order, whatever their numbers.
+    const kept = named.flatMap((id) => notes.find((note) => get(note, 'id') === id) ?? [])
+    exchange(office, part, office.tree(part), [...notes.filter((note) => get(note, 'type')), ...kept])
+  }
+  if (findDeep(body, 'commentReference').next().done) office.unrelate(office.main, ...COMMENTS)
+}
+
+/** What the old text alone has named goes with it, such as pictures and links: whoever gets the file could read them. */
+function exchange(office, part, element, children) {
+  const read = () => Array.from(writeXml(element).matchAll(/ r:\w+="([^"]*)"/g), ([, id]) => id)
+  const before = read()
+  element.children = children
+  const after = read()
+  office.unrelate(part, ...before.filter((id) => !after.includes(id)))
 }
 
 function createWriter(office, body, folder) {
@@ -136,7 +165,8 @@ function createWriter(office, body, folder) {
     return escapeXml(styleIds.get(name))
   }
 
-  const piece = (part) => {
+  /** `owner` is the part of the file that it stands in: links are listed there. */
+  const piece = (part, owner = main) => {
     if (part.isBreak) return '<w:r><w:br/></w:r>'
     const settings = [
       part.link && `<w:rStyle w:val="${style('hyperlink')}"/>`,
@@ -149,7 +179,7 @@ function createWriter(office, body, folder) {
     ].filter(Boolean)
     const run = `<w:r><w:rPr>${settings.join('')}</w:rPr><w:t xml:space="preserve">${escapeXml(part.text)}</w:t></w:r>`
     if (!part.link || part.link.startsWith('#')) return run
-    return `<w:hyperlink r:id="${office.relate(main, 'hyperlink', part.link, true)}">${run}</w:hyperlink>`
+    return `<w:hyperlink r:id="${office.relate(owner, 'hyperlink', part.link, true)}">${run}</w:hyperlink>`
   }
   const pieces = (content) =>
     content
@@ -158,7 +188,8 @@ function createWriter(office, body, folder) {
 
   const RAISED = '<w:rPr><w:vertAlign w:val="superscript"/></w:rPr>'
   const footnote = ({ note }) => {
-    const list = office.tree(partOf('footnotes', 'word/footnotes.xml', 'footnotes'))
+    const owner = partOf('footnotes', 'word/footnotes.xml', 'footnotes')
+    const list = office.tree(owner)
     const add = (text) =>
       list.children.push(parseXml(text.replace('<w:footnote ', `<w:footnote xmlns:w="${SPACES.w}" `)))
     if (!list.children.length) {
@@ -168,10 +199,7 @@ function createWriter(office, body, folder) {
       )
     }
     const id = 1 + Math.max(...findAll(list, 'footnote').map((each) => Number(get(each, 'id'))))
-    // A link there would need relations of its own.
-    const text = note
-      .map((part) => piece({ ...part, link: undefined, text: part.text ?? part.alt, size: 9 }))
-      .join('')
+    const text = note.map((part) => piece({ ...part, text: part.text ?? part.alt, size: 9 }, owner)).join('')
     const space = '<w:r><w:t xml:space="preserve"> </w:t></w:r>'
     add(
       `<w:footnote w:id="${id}"><w:p><w:pPr><w:spacing w:before="0" w:after="40" w:line="240" w:lineRule="auto"/></w:pPr><w:r>${RAISED}<w:footnoteRef/></w:r>${space}${text}</w:p></w:footnote>`,
