@@ -90,7 +90,6 @@ test('only the button that agrees deletes, and the keyboard goes on from the nex
   }
   await row('link').click({ button: 'right' })
   await work.page.getByRole('menuitem', { name: 'Delete' }).click()
-  await question.getByText('Only the link goes').waitFor()
   await question.getByText('Delete', { exact: true }).click()
   await row('link').waitFor({ state: 'detached' })
   await question.waitFor({ state: 'detached' })

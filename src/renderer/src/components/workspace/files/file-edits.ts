@@ -6,7 +6,6 @@ import { followRename } from '../../preview/follow-rename.ts'
 import { confirm } from '../../ui/confirm.ts'
 import { createEntry, deleteEntry, renameEntry } from './file-actions.ts'
 import type { EntryRow } from './file-tree.ts'
-import { tellDeletion } from './tell-deletion.ts'
 import type { useFileTree } from './use-file-tree.ts'
 
 /** The name that is being typed: that of an entry, or of a new one in a folder. There is one at most. */
@@ -73,7 +72,7 @@ export function fileEdits({ files: { place, expand, refreshDir }, edit, setEdit,
       const type = t(entry.type === 'directory' ? 'fileTree.folder' : 'fileTree.file')
       const isSure = await confirm({
         title: t('fileTree.deleteConfirm', { type, name: entry.name }),
-        description: await tellDeletion(place, entry).catch(() => t('fileTree.gone.all')),
+        description: t('fileTree.gone'),
         variant: 'destructive',
         confirmLabel: texts.t('action.delete'),
       })
