@@ -173,6 +173,19 @@ test('a line that is cut in the middle of a save leaves the old text or the new 
   }
 })
 
+test('a server that has refused commands for a while runs the next one', async () => {
+  const server = await startOtherSshServer()
+  onTestFinished(server.close)
+  await save('busy', server.connection)
+  const run = () => app.invoke('SshService.execCommand', { connectionId: 'busy', command: 'echo done' })
+  server.refuseCommands(true)
+  for (let count = 0; count < 4; count++) {
+    expect(await run()).toMatchObject({ error: expect.stringContaining('refused') })
+  }
+  server.refuseCommands(false)
+  expect(await run()).toMatchObject({ stdout: 'done\n' })
+})
+
 test('on a server without room, what was there stays', async () => {
   const server = await startOtherSshServer({ room: 3_000_000 })
   onTestFinished(server.close)

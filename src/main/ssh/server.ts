@@ -37,8 +37,6 @@ export class Server {
   #running = 0
   readonly #left = new Set<ClientChannel>()
   readonly #waiting: (() => void)[] = []
-  /** Each refused command would keep one of the channels of the line. */
-  #withoutCommands: Line | undefined
   readonly #uncleaned: (() => Promise<unknown>)[] = []
 
   constructor(connect: () => Promise<Line>) {
@@ -93,7 +91,6 @@ export class Server {
   /** A server may take fewer than usual, and counts one for a moment after its end. */
   async #openChannel(line: Line, command: string): Promise<ClientChannel> {
     const patientUntil = performance.now() + REFUSING_MS
-    if (line === this.#withoutCommands) throw noCommands()
     let refusals = 0
     for (let pause = 10; ; pause = Math.min(pause * 2, 500)) {
       try {
@@ -102,11 +99,9 @@ export class Server {
         if (error instanceof ConnectionFailure) throw error
         const isFull = error instanceof Error && 'reason' in error
         if (isFull && this.#running <= 1 && performance.now() > patientUntil) throw tooFewSessions(error)
-        // Some servers refuse a command now and then, when it begins as another one ends, and others each.
-        if (!isFull && ++refusals === MOST_REFUSALS) {
-          this.#withoutCommands = line
-          throw noCommands(error)
-        }
+        if (!isFull) closeRefused(line)
+        // Some servers refuse a command now and then, when it begins as another one ends.
+        if (!isFull && ++refusals === MOST_REFUSALS) throw commandRefused(error)
         await sleep(pause)
       }
     }
@@ -224,9 +219,23 @@ export class Server {
   }
 }
 
-function noCommands(cause?: unknown): Error {
-  const reason = 'The server runs no commands for this user, and this needs one.'
-  return Object.assign(new Error(reason, { cause }), { words: { reason: 'noCommands' } })
+interface OwnParts {
+  _chanMgr: { _channels: Record<string, { subtype?: string; _callbacks?: unknown[]; close(): void }> }
+}
+
+/** Its client leaves the channel of a refused command open, and the server would count it as one of its few. */
+function closeRefused({ client }: Line): void {
+  const { _channels } = (client as unknown as OwnParts)._chanMgr
+  for (const channel of Object.values(_channels)) {
+    const isAsked = channel._callbacks?.length !== 0
+    if (!isAsked && !channel.subtype) channel.close()
+  }
+}
+
+/** It may run none for this user, or have no room for another one at this moment. */
+function commandRefused(cause: unknown): Error {
+  const reason = 'The server has refused to run a command, and this needs one.'
+  return Object.assign(new Error(reason, { cause }), { words: { reason: 'commandRefused' } })
 }
 
 /** It counts the one that serves files, too. */

@@ -185,7 +185,7 @@ export type SshFailureReason =
   | 'lost'
   | 'closed'
   | 'terminalClosed'
-  | 'noCommands'
+  | 'commandRefused'
   | 'tooFewSessions'
 
 export interface SshSessionInfo {

@@ -19,10 +19,13 @@ export interface OtherSshServer {
   connection: { host: string; port: number; username: string; password: string }
   /** The line ends when its file service has taken so many more steps, before it can say so of the last. */
   cutAfter(steps: number): void
+  /** As one that has no room for another process. */
+  refuseCommands(refuses: boolean): void
   close(): Promise<void>
 }
 
 const RENAME = 18
+const MOST_SESSIONS = 10
 const FILE_SERVICE = '/usr/lib/openssh/sftp-server'
 const BEYOND_THE_USUAL =
   'posix-rename,statvfs,fstatvfs,hardlink,fsync,lsetstat,limits,expand-path,copy-data,home-directory,users-groups-by-id'
@@ -69,14 +72,22 @@ export async function startOtherSshServer({ room }: { room?: number } = {}): Pro
       channel.end(() => channel.close())
     })
   }
+  let refusesCommands = false
   const serve = (client: Connection) => {
+    let sessions = 0
     client.on('error', () => undefined)
     client.on('authentication', (attempt) =>
       attempt.method === 'password' ? attempt.accept() : attempt.reject(['password']),
     )
-    client.on('session', (accept) => {
+    client.on('session', (accept, reject) => {
+      if (sessions === MOST_SESSIONS) return reject()
+      sessions++
       const session = accept()
-      session.on('exec', (accept, _reject, { command }) => runCommand(accept(), command))
+      session.on('close', () => sessions--)
+      session.on('exec', (accept, reject, { command }) => {
+        if (refusesCommands) reject()
+        else runCommand(accept(), command)
+      })
       session.on('subsystem', (accept) => serveFiles(accept()))
     })
   }
@@ -96,6 +107,9 @@ export async function startOtherSshServer({ room }: { room?: number } = {}): Pro
     connection: { host: '127.0.0.1', port, username: 'maria', password: 'right' },
     cutAfter(steps) {
       stepsLeft = steps
+    },
+    refuseCommands(refuses) {
+      refusesCommands = refuses
     },
     async close() {
       server.close()

@@ -45,7 +45,7 @@ export const explained: Record<SshFailureReason, string> = {
   lost: 'The connection to {{host}} was lost.',
   closed: '{{host}} has closed the connection.',
   terminalClosed: 'The server has closed the terminal.',
-  noCommands: 'The server runs no commands for this user, and this needs one.',
+  commandRefused: 'The server has refused to run a command, and this needs one.',
   tooFewSessions:
     'The server allows too few sessions at the same time. "MaxSessions" in its SSH settings must be 2 or more.',
 }

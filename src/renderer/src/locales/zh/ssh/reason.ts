@@ -40,6 +40,6 @@ export const explained: Record<SshFailureReason, string> = {
   lost: '与 {{host}} 的连接已中断。',
   closed: '{{host}} 关闭了连接。',
   terminalClosed: '服务器关闭了终端。',
-  noCommands: '服务器不允许此用户运行命令，无法完成此操作。',
+  commandRefused: '服务器拒绝运行命令，无法完成此操作。',
   tooFewSessions: '服务器允许的并发会话太少，请将其 SSH 设置中的 MaxSessions 改为 2 或更大。',
 }
