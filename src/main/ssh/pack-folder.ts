@@ -10,6 +10,8 @@ import { unlessMissing } from '../unless-missing.ts'
 
 interface PackOptions {
   signal: AbortSignal
+  /** Of the server: rights that its users give nobody. */
+  umask: number
   /** For each entry, with how many there are. */
   onPacked(more: number, total: number): void
 }
@@ -45,7 +47,7 @@ const OPEN = 0o700
 export async function packFolder(
   folder: string,
   archive: string,
-  { signal, onPacked }: PackOptions,
+  { signal, umask, onPacked }: PackOptions,
 ): Promise<PackedFolder> {
   const zip = new ZipFile()
   // Whichever fails ends the others: a full disk the reading, a file that cannot be read the writing.
@@ -68,14 +70,14 @@ export async function packFolder(
       const name = path.slice(join(folder, sep).length).replaceAll(sep, '/')
       if (!entry.isFile() && name.includes('\\')) throw new Error(`No archive can hold the name of ${path}.`)
       if (entry.isDirectory()) {
-        const mode = rightsOf(await stat(path))
+        const mode = rightsOf(await stat(path), umask)
         if ((mode & OPEN) !== OPEN) packed.closed.push({ name, mode })
         zip.addEmptyDirectory(inArchive(name), { mode: FOLDER | mode | OPEN })
         packed.count++
       } else if (entry.isSymbolicLink()) {
         zip.addBuffer(Buffer.from(await readlink(path)), inArchive(name), { mode: LINK, compress: false })
         packed.count++
-      } else if (entry.isFile()) await packFile(zip, { path, name }, packed, either)
+      } else if (entry.isFile()) await packFile(zip, { path, name }, packed, { signal: either, umask })
       onPacked(1, entries.length)
     }
     zip.end()
@@ -97,16 +99,16 @@ function unlessUnnamed(path: string, error: NodeJS.ErrnoException): never {
 }
 
 /** Those of Windows would let nobody into a folder elsewhere, and everybody change a file. */
-export function rightsOf(found: Stats): number {
-  if (process.platform !== 'win32') return found.mode & 0o777
-  return found.isDirectory() ? 0o755 : 0o644
+export function rightsOf(found: Stats, umask = 0): number {
+  const own = found.isDirectory() ? 0o755 : 0o644
+  return (process.platform === 'win32' ? own : found.mode & 0o777) & ~umask
 }
 
 async function packFile(
   zip: ZipFile,
   { path, name }: Pick<LargeFile, 'path' | 'name'>,
   packed: PackedFolder,
-  signal: AbortSignal,
+  { signal, umask }: Pick<PackOptions, 'signal' | 'umask'>,
 ): Promise<void> {
   const file = await open(path)
     .catch((error) => unlessUnnamed(path, error))
@@ -114,7 +116,7 @@ async function packFile(
   if (!file) return
   const found = await file.stat()
   const { mtime, size } = found
-  const mode = rightsOf(found)
+  const mode = rightsOf(found, umask)
   // What cannot be read says so when all of it is.
   const compress = size < SAMPLE_BYTES || (await canShrink(file, size).catch(() => true))
   if ((size >= LARGE_BYTES && !compress) || name.includes('\\')) {

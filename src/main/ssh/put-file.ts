@@ -23,7 +23,7 @@ export const DRAFT_PREFIX = '.zenthari-'
 interface PutOptions {
   /** Fails with the code EEXIST when something of this name is there. */
   isNew?: boolean | undefined
-  /** Of a file that was not there. */
+  /** Of a file that was not there. The server takes away what its users give nobody. */
   mode?: number | undefined
   onWritten?: ((length: number) => void) | undefined
   /** Over another line, for a content that is large. */
@@ -47,8 +47,12 @@ export async function putFile(
     const handle = await disk.open(draft, 'wx', old ? ONLY_FOR_THE_USER : options.mode)
     // The server may refuse it, and then nothing was sent in vain.
     if (old) await disk.setstat(draft, ownerOf(old))
-    const attributes = old ? rightsOf(old) : options.mode !== undefined && { mode: options.mode }
-    await fillFile(disk, { handle, path: draft, attributes }, content, options.onWritten)
+    await fillFile(
+      disk,
+      { handle, path: draft, attributes: old && rightsOf(old) },
+      content,
+      options.onWritten,
+    )
     if (old) await replaceOld(server, disk, draft, target)
     else await moveToFreeName(disk, draft, target)
   } catch (refusal) {

@@ -17,7 +17,9 @@ export const FOLDERS_UNDER_WAY = '.quorvane-tmp'
 
 export async function sendFolder(upload: Upload): Promise<void> {
   const { server, localPath, target, isNew, signal } = upload
-  await runScript(server, CHECK_UNZIP, { signal })
+  let said = ''
+  await runScript(server, `${CHECK_UNZIP}; umask`, { signal, onOutput: (text) => (said += text) })
+  const umask = Number.parseInt(said, 8)
   const own = await makeTemporaryFolder('quorvane-uploads')
   const folder = posix.join(posix.dirname(target), FOLDERS_UNDER_WAY, randomBytes(6).toString('hex'))
   const arrived = {
@@ -29,7 +31,7 @@ export async function sendFolder(upload: Upload): Promise<void> {
   const clean = () => runScript(server, clear(folder))
   try {
     const path = join(own, 'folder.zip')
-    const packed = await packFolder(localPath, path, { signal, onPacked: upload.begin('compress') })
+    const packed = await packFolder(localPath, path, { signal, umask, onPacked: upload.begin('compress') })
     const archive = { path, size: (await stat(path)).size, to: arrived.archive }
     const apart = packed.apart.map((file, index) => ({
       ...file,
@@ -41,7 +43,7 @@ export async function sendFolder(upload: Upload): Promise<void> {
     await runScript(server, unpack(arrived, packed), { signal }).catch((error) => {
       throw error.exitCode === DISK_FULL ? diskFull(error) : error
     })
-    const rights = [...packed.closed.toReversed(), { name: '', mode: rightsOf(await stat(localPath)) }]
+    const rights = [...packed.closed.toReversed(), { name: '', mode: rightsOf(await stat(localPath), umask) }]
     // Without the signal: it takes a moment, and half of it would be neither the old folder nor the new one.
     await runScript(server, putInPlace(arrived, target, isNew, rights))
     upload.begin('cleanup')
