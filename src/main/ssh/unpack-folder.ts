@@ -22,7 +22,8 @@ interface Arrived {
 
 /**
  * The names are taken as they are, letter by letter, where the program can do that: it would else write those that the
- * server's language does not have in another way. Of what it leaves out it only warns.
+ * server's language does not have in another way. Of what it leaves out it only warns. The server itself may put more there,
+ * as some do beside new pictures.
  */
 export function unpack({ archive, apart, draft, ...place }: Arrived, packed: PackedFolder): string {
   const folder = quoteForShell(draft)
@@ -37,7 +38,7 @@ export function unpack({ archive, apart, draft, ...place }: Arrived, packed: Pac
     ${packed.count ? `unzip -qo $names ${quoteForShell(archive)} -d ${folder}` : ''}
     code=$?; [ $code -le 1 ] || exit $code
     ${moves.join('\n')}
-    [ $(find ${folder} -print0 | LC_ALL=C tr -dc '\\000' | wc -c) = ${packed.count + moves.length + 1} ] && exit
+    [ $(find ${folder} -print0 | LC_ALL=C tr -dc '\\000' | wc -c) -ge ${packed.count + moves.length + 1} ] && exit
     echo 'Not all that is in the folder could be unpacked on the server.' >&2
     exit 1`
 }
