@@ -4,11 +4,19 @@ import type { Disk } from './disk.ts'
 import { lookAt } from './look-at.ts'
 import { readPieces } from './pieces.ts'
 
+interface ReadOptions {
+  most?: number
+  atOnce?: number
+  signal?: AbortSignal
+  /** However much is written to it meanwhile, as to a log. */
+  isWhole?: boolean
+}
+
 /** Refuses named pipes: reading one may never end, and would hold up all other files. */
 export async function* readFile(
   disk: Disk,
   path: string,
-  { most, signal, ...range }: { most?: number; atOnce?: number; signal?: AbortSignal | undefined } = {},
+  { most, signal, isWhole, ...range }: ReadOptions = {},
 ): AsyncGenerator<Buffer> {
   // A distant server answers late: what was a file before is opened while it is looked at again.
   let opening = disk.seenFiles.has(path) ? disk.open(path, 'r') : undefined
@@ -22,9 +30,9 @@ export async function* readFile(
     if (!found.isFile()) throw new Error(`${path} is not a file.`)
     if (most !== undefined && found.size > most) throw tooLarge(path, most)
     // It may have grown, and a server may say anything.
-    const limit = found.size + LARGEST_READ
+    const limit = isWhole ? Number.POSITIVE_INFINITY : found.size + LARGEST_READ
     opening ??= disk.open(path, 'r')
-    const pieces = readPieces(disk, await opening, { ...range, size: found.size })
+    const pieces = readPieces(disk, await opening, { ...range, size: isWhole ? 0 : found.size })
     for await (const piece of takeAtMost(pieces, limit, () => tooLarge(path, limit))) {
       signal?.throwIfAborted()
       yield piece

@@ -26,7 +26,8 @@ export async function downloadFile(
     // What only its owner may read there is no business of others here.
     const { mode } = await disk.stat(file)
     await mkdir(dirname(target), { recursive: true })
-    await writeFile(draft, readFile(disk, file), { flag: 'wx', mode: mode & 0o777, signal })
+    const content = readFile(disk, file, { isWhole: true })
+    await writeFile(draft, content, { flag: 'wx', mode: mode & 0o777, signal })
     const old = await stat(target).catch(unlessMissing)
     if (old) await chmod(draft, old.mode).catch(unlessUnsupported)
     await rename(draft, target)
