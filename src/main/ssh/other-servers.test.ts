@@ -106,12 +106,15 @@ test.each([
   expect(await upload(id, '项目', true)).toMatchObject({ stage: 'done' })
   expect(await describeFolder(there('项目'))).toEqual({ ...sent, more: '100644 stays' })
 
+  await writeFile(there('项目/More'), 'stays')
+
   const content = randomBytes(600_000).toString('hex')
   await writeFile(here('file'), content)
   await chmod(here('file'), 0o775)
   expect(await upload(id, 'file')).toMatchObject({ stage: 'done' })
   expect(await readFile(there('file'), 'utf8')).toBe(content)
-  expect((await lstat(there('file'))).mode & 0o777).toBe(0o775)
+  // As its user has set it there.
+  expect((await lstat(there('file'))).mode & 0o777).toBe(0o775 & ~process.umask())
   await chmod(there('file'), 0o640)
   const change = { connectionId, path: '~/app/file', content: `${content}中` }
   expect(await app.invoke('SshService.writeFile', change)).toEqual({ success: true })
@@ -122,6 +125,8 @@ test.each([
   for (const [verb, request] of [
     ['writeFile', { path: '~/app/file', content: 'another', isNew: true }],
     ['movePath', { from: '~/app/项目/more', to: '~/app/file' }],
+    // They differ in a capital alone.
+    ['movePath', { from: '~/app/项目/more', to: '~/app/项目/More' }],
   ] as const) {
     const answer = await app.invoke(`SshService.${verb}`, { connectionId, ...request } as never)
     expect(answer).toMatchObject({ code: 'EEXIST' })
