@@ -89,21 +89,27 @@ test('a call that is asked about each time is no part of an earlier yes, and giv
   store.getState().clearSessionData('writing')
 })
 
-test('what was refused is asked again, whatever was allowed since', async () => {
-  const { requestApproval, resolveApproval, clearSessionData } = store.getState()
-  const ask = (command: string, description: string) => {
-    const asked = call(command, 'running', { input: { command, description } })
-    return requestApproval('careful', asked, new AbortController().signal)
+test('after a no each call of the task is asked about, and a report of its team begins no other task', async () => {
+  const { resolveApproval, clearToolCalls, clearSessionData } = store.getState()
+  const pending = () => store.getState().sessionToolCallsCache.careful?.pending.map(({ id }) => id)
+  const answer = async (id: string, isAllowed: boolean) => {
+    const answered = ask('careful', id)
+    expect(pending()).toEqual([id])
+    resolveApproval(id, isAllowed, 'careful')
+    expect(await answered).toBe(isAllowed)
   }
-  const answers = [ask('make test', 'Tests'), ask('git diff', 'Look')]
-  resolveApproval('make test', false, 'careful')
-  resolveApproval('git diff', true, 'careful')
-  expect(await Promise.all(answers)).toEqual([false, true])
-  expect(await ask('git status', 'Tests')).toBe(true)
-  const again = ask('make  test 2>&1 | tail', 'Anything else')
-  expect(store.getState().sessionToolCallsCache.careful?.pending).toHaveLength(1)
+  await answer('ls', true)
+  expect(await ask('careful', 'git diff')).toBe(true)
+  clearToolCalls('careful')
+  await answer('rm -r notes', false)
+  await answer('ls', true)
+  clearToolCalls('careful', true)
+  await answer('rm -rf notes', true)
+  await answer('rm -rf more', true)
+  clearToolCalls('careful')
+  await answer('ls', true)
+  expect(await ask('careful', 'git diff')).toBe(true)
   clearSessionData('careful')
-  expect(await again).toBe(false)
 })
 
 test.each<[string, (run: AbortController) => void]>([

@@ -8,7 +8,6 @@ import { sessionCommands } from '../base/ipc/session-commands.ts'
 import { answer, waitForAnswer } from './agent/approvals.ts'
 import type { BackgroundProcesses } from './agent/background-processes.ts'
 import { createProcessActions, type ProcessActions } from './agent/process-actions.ts'
-import { wasRefused } from './agent/refused-calls.ts'
 import {
   setToolCalls,
   showToolCalls,
@@ -64,7 +63,7 @@ export interface AgentActions extends ProcessActions {
   updateToolCall(sessionId: string, toolCallId: string, patch: Partial<ToolCallState>): void
   /**
    * Puts the call before the user and waits for the answer. Yes at once when its tool was allowed earlier in
-   * the run; no when the run is stopped.
+   * the run, and nothing refused since; no when the run is stopped.
    */
   requestApproval(sessionId: string, toolCall: ToolCallState, signal: AbortSignal): Promise<boolean>
   /** The user's answer to a call: of the session on screen, unless another one is named. */
@@ -74,8 +73,8 @@ export interface AgentActions extends ProcessActions {
   clearForegroundShellExec(toolUseId: string): void
   abortForegroundShellExec(toolUseId: string): void
 
-  /** A new turn of the session begins. What still waits for an answer stays. */
-  clearToolCalls(sessionId: string): void
+  /** A new turn of the session begins. What still waits for an answer stays, and a "no" where the task is the same. */
+  clearToolCalls(sessionId: string, isSameTask?: boolean): void
   handleSubAgentEvent(event: SubAgentEvent): void
   /** The session was deleted or cleared: drops all that is held for it and stops its processes. */
   clearSessionData(sessionId: string): void
@@ -140,11 +139,12 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
 
         async requestApproval(sessionId, toolCall, signal) {
           const { id, name, requiresApproval } = toolCall
-          const { approvedToolNames, executed } = toolCallsOf(get(), sessionId)
-          const isAllowed = approvedToolNames.includes(name) && !wasRefused(toolCall, executed)
-          if (isAllowed && requiresApproval !== 'each time') return true
+          const { approvedToolNames, hasRefused } = toolCallsOf(get(), sessionId)
+          const isForTask = typeof requiresApproval !== 'string'
+          if (isForTask && approvedToolNames.includes(name)) return true
           const answered = waitForAnswer(sessionId, id)
-          get().addToolCall(sessionId, { ...toolCall, status: 'pending_approval' })
+          const need = isForTask && hasRefused ? 'this time' : requiresApproval
+          get().addToolCall(sessionId, { ...toolCall, requiresApproval: need, status: 'pending_approval' })
           const stop = () => {
             // Whoever ends the work with a "no" has answered, too.
             if (toolCallsOf(get(), sessionId).pending.some((call) => call.id === id))
@@ -185,8 +185,12 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           (step) => set(({ backgroundProcesses }) => ({ backgroundProcesses: step(backgroundProcesses) })),
         ),
 
-        clearToolCalls(sessionId) {
-          changeToolCalls(sessionId, ({ pending }) => ({ ...NO_TOOL_CALLS, pending }))
+        clearToolCalls(sessionId, isSameTask = false) {
+          changeToolCalls(sessionId, ({ pending, hasRefused }) => ({
+            ...NO_TOOL_CALLS,
+            pending,
+            ...(isSameTask && hasRefused && { hasRefused }),
+          }))
           set((state) => endTurn(state, sessionId))
         },
         handleSubAgentEvent: (event) => set((state) => applySubAgentEvent(state, event, Date.now())),

@@ -6,6 +6,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { answersChat, holdsChat } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
+import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
@@ -42,7 +43,8 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
     mayBeSilent: isForChat && session.pluginChatType === 'group',
   })
   const run: AgentRun = { ...started, session, addUsage: recorder.addUsage }
-  useAgentStore.getState().clearToolCalls(session.id)
+  const asked = useChatStore.getState().getSessionMessages(session.id).findLast(isQuestion)
+  useAgentStore.getState().clearToolCalls(session.id, asked?.source === 'team')
   if (!isForChat) {
     allowNotices()
     run.whenEnded(() => tellEnding(session.id))
@@ -144,7 +146,10 @@ function answerCalls(run: AgentRun): ApproveToolCall {
       toolCall.requiresApproval === 'each time' ||
       holdsChat(findSession(useChatStore.getState(), run.session.id) ?? run.session)
     if (!isAskedEachTime && useSettingsStore.getState().autoApprove) return true
-    const asked = isAskedEachTime ? { ...toolCall, requiresApproval: 'each time' as const } : toolCall
+    // What the user has written meanwhile may take back what he has allowed before.
+    const hasWritten = getPendingSessionMessages(run.session.id).some(({ source }) => !source)
+    const need = isAskedEachTime ? 'each time' : hasWritten ? 'this time' : toolCall.requiresApproval
+    const asked = { ...toolCall, requiresApproval: need }
     return useAgentStore.getState().requestApproval(run.session.id, asked, signal)
   }
 }

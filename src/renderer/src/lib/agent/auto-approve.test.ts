@@ -52,3 +52,21 @@ test('that nobody is asked any more counts only as the window has set it, whatev
   await vi.waitFor(() => expect(third.notice).toHaveBeenCalledTimes(1), SOON)
   expect(third.isOn()).toBe(false)
 })
+
+test('switched on in front of a question, it says yes to those of the conversation on screen alone', async () => {
+  const { updateSettings } = await openPage()
+  const { useAgentStore } = await import('../../stores/agent-store.ts')
+  const { requestApproval, switchToolCallSession } = useAgentStore.getState()
+  const ask = (sessionId: string) =>
+    requestApproval(
+      sessionId,
+      { id: sessionId, name: 'Bash', input: {}, status: 'running', requiresApproval: true },
+      new AbortController().signal,
+    )
+  switchToolCallSession('shown')
+  void ask('hidden')
+  const answer = ask('shown')
+  updateSettings({ autoApprove: true })
+  expect(await answer).toBe(true)
+  expect(useAgentStore.getState().sessionToolCallsCache.hidden?.pending).toHaveLength(1)
+})

@@ -24,13 +24,11 @@ export function keepAutoApprove(): () => void {
   })
 }
 
-/** It is mostly in front of a question that one has had enough of them. */
+/** It is mostly in front of a question that one has had enough of them. Those of other conversations nobody has read yet. */
 function allowWaiting(): void {
-  const { sessionToolCallsCache, resolveApproval } = useAgentStore.getState()
-  for (const [sessionId, { pending }] of Object.entries(sessionToolCallsCache)) {
-    for (const { id, requiresApproval } of pending)
-      if (requiresApproval !== 'each time') resolveApproval(id, true, sessionId)
-  }
+  const { pendingToolCalls, resolveApproval } = useAgentStore.getState()
+  for (const { id, requiresApproval } of pendingToolCalls)
+    if (requiresApproval !== 'each time') resolveApproval(id, true)
 }
 
 const turnOn = () => useSettingsStore.getState().updateSettings({ autoApprove: true })

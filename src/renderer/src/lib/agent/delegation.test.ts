@@ -54,6 +54,7 @@ async function loadParts() {
     ...(await import('../../base/ipc/ipc-client.ts')),
     ...(await import('./tool-registry.ts')),
     ...(await import('./answer-again.ts')),
+    ...(await import('./pending-messages.ts')),
     ...(await import('./runs.ts')),
     ...(await import('./run-steps.ts')),
     ...(await import('./run-control.ts')),
@@ -231,6 +232,31 @@ test('every question names who asks, one answer settles it, and a stop ends them
   await new Promise((resolve) => setTimeout(resolve, 1500))
   expect(page.model.requests.length).toBe(count)
   expect(team(lead)?.tasks.map(({ status }) => status)).toEqual(['in_progress', 'in_progress', 'pending'])
+})
+
+test('one yes holds for the task of a helper, but not while its user has written, nor after a no', async () => {
+  const debug = call('Task', { subagent_type: 'Debugger', description: 'Tidy up', prompt: 'Tidy up' })
+  const written = Promise.withResolvers<void>()
+  const steps = ['1', '2', '3', '4', '5', '6'].map((at) => [bash(`echo ${at}`)])
+  steps[2]?.unshift({ until: written.promise })
+  play({ lead: [[debug], ...steps] })
+  const lead = open()
+  const answer = async (isAllowed: boolean) => {
+    await until(() => pending(lead).length)
+    const [{ id = '', input, requiresApproval } = {}] = pending(lead)
+    parts.useAgentStore.getState().resolveApproval(id, isAllowed, lead)
+    return [input?.command, requiresApproval]
+  }
+  await send('Go', lead)
+  expect(await answer(true)).toEqual(['echo 1', true])
+  await until(() => page.model.requests.some(({ body }) => JSON.stringify(body).includes('echo 2')))
+  await send('Wait! Not that one', lead)
+  written.resolve()
+  expect(await answer(true)).toEqual(['echo 3', 'this time'])
+  expect(await answer(false)).toEqual(['echo 4', 'this time'])
+  parts.replaceSessionPendingMessages(lead, [])
+  expect(await answer(true)).toEqual(['echo 5', 'this time'])
+  expect(await answer(true)).toEqual(['echo 6', 'this time'])
 })
 
 test('a teammate goes on when the turn of its lead ends, and a lead that is left alone is not told to wait', async () => {

@@ -13,6 +13,8 @@ export interface SessionToolCalls {
   executed: ToolCallState[]
   /** What the user has allowed during the run. */
   approvedToolNames: string[]
+  /** Since a "no" to one call, no "yes" holds for another. */
+  hasRefused?: boolean
 }
 
 const LIST_LIMIT = 300
@@ -52,9 +54,12 @@ export function answerCall(
   { id, name, requiresApproval }: ToolCallState,
   isAllowed: boolean,
 ): SessionToolCalls {
-  if (!isAllowed) return updateCall(lists, id, { status: 'error', error: DENIED })
+  if (!isAllowed) {
+    const next = updateCall(lists, id, { status: 'error', error: DENIED })
+    return { ...next, approvedToolNames: [], hasRefused: true }
+  }
   const next = updateCall(lists, id, { status: 'running' })
-  if (requiresApproval === 'each time') return next
+  if (typeof requiresApproval === 'string' || lists.hasRefused) return next
   return { ...next, approvedToolNames: [...new Set([...lists.approvedToolNames, name])] }
 }
 

@@ -3,8 +3,11 @@ import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts
 /** While the input arrives, it is "streaming"; then "waiting" until the calls before it have ended. */
 export type ToolCallStatus = 'streaming' | 'waiting' | 'pending_approval' | 'running' | 'completed' | 'error'
 
-/** "each time": the answer holds for this call alone, and no earlier one for it. */
-export type ApprovalNeed = boolean | 'each time'
+/**
+ * A text: the answer holds for this call alone, and no earlier one for it. "each time" is for the user himself to answer, also
+ * where he has switched the questions off.
+ */
+export type ApprovalNeed = boolean | 'this time' | 'each time'
 
 export interface ToolCallState {
   /**

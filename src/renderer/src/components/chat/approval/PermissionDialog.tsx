@@ -76,7 +76,7 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
     return () => removeEventListener('keydown', answer, true)
   }, [isReady, takesLetters, onAllow, onDeny, onStop])
 
-  const isAskedEachTime = shown.toolCall?.requiresApproval === 'each time'
+  const need = shown.toolCall?.requiresApproval
   const risk = shown.toolCall && viewOf(shown.toolCall.name)?.risk
   return (
     <AlertDialog.Root open={isOpen}>
@@ -105,9 +105,9 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
             )}
             <div className="ui-dialog-footer">
               <p className="approval-note">
-                {t(isAskedEachTime ? 'permission.eachTime' : 'permission.rememberTool')} <br />
+                {t(typeof need === 'string' ? 'permission.eachTime' : 'permission.rememberTool')} <br />
                 <Keys keys="Esc" /> {t(shown.conversation ? 'permission.denyOnly' : 'permission.denyAndStop')}
-                {!isAskedEachTime && (
+                {need !== 'each time' && (
                   <>
                     {' · '}
                     <Keys keys="Ctrl+Shift+A" /> {t('permission.autoApproveAll')}
