@@ -42,7 +42,7 @@ export async function* requestAnswer(
   }
 }
 
-const LASTING = ['noAddress', 'keyUnreadable', 'noCredit', 'limitReached', 'intercepted', 'tooLong']
+const LASTING = ['noAddress', 'keyUnreadable', 'noCredit', 'intercepted', 'tooLong']
 
 /** Undefined when another attempt would only fail again, or there were enough. */
 export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {

@@ -40,14 +40,25 @@ const ANSWERS = [
     words:
       /model_not_found|model not exist|invalid model\b|model\b.{1,80}(does not exist|is not supported when)/i,
   },
+  /** Some speak of tokens and of the length of the prompt: in a minute there is room for them again. */
+  { kind: 'tooManyRequests', status: 429 },
   {
     kind: 'tooLong',
     status: 413,
     words:
-      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length|length of prompt_tokens|length of all messages|too many tokens|request too large|long context (requests|beta)/i,
+      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length|length of prompt_tokens|length of all messages|too many tokens|request too large/i,
   },
-  { kind: 'tooManyRequests', status: 429, words: /rate_limit/ },
+  { kind: 'tooManyRequests', words: /rate_limit/ },
 ] as const satisfies { kind: string; status?: number; words?: RegExp }[]
+
+/**
+ * Whether a single request is more than the service ever allows, though it answers with the status for too many: by its
+ * figures, or because the account has no right to conversations of this length.
+ */
+function isBeyondLimit(message: string): boolean {
+  const [, limit, requested] = /\blimit:? (\d+),.*\brequested:? (\d+)/i.exec(message) ?? []
+  return Number(requested) > Number(limit) || /extra usage is required for long context/i.test(message)
+}
 
 /** What has happened where no service has answered, or its answer has ended too early. */
 const INTERRUPTIONS = [
@@ -64,6 +75,7 @@ const INTERRUPTIONS = [
 /** What happened, by what the service or the host says of it; undefined when no server was reached. */
 export function findFailureKind({ message: words, status, errorType = '' }: Failure) {
   const message = `${words} ${errorType}`.trim()
+  if (isBeyondLimit(message)) return 'tooLong'
   const answer = ANSWERS.find(
     (known) =>
       ('status' in known && known.status === status) || ('words' in known && known.words.test(message)),
@@ -114,7 +126,9 @@ export const explainOutOfUse = ({ model }: ProviderConfig): string =>
 export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, 'text' | 'values'> {
   const type = error instanceof ProviderRequestError ? error.errorType : ''
   const kind = findFailureKind(error)
-  const isBusy = /overload|rate_limit/.test(type) || kind === 'tooManyRequests' || kind === 'outOfOrder'
+  const isBusy =
+    /overload|rate_limit/.test(type) ||
+    ['tooManyRequests', 'limitReached', 'outOfOrder'].includes(kind ?? '')
   return { text: isBusy ? 'busyService' : 'lostConnection', values: { service: nameService(config) } }
 }
 

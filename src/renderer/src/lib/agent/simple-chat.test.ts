@@ -115,6 +115,12 @@ test.each([
     'Rate limit reached on tokens per min (TPM): Limit 30000, Used 29000, Requested 2000.',
     'tooManyRequests',
   ],
+  [429, 'Too many tokens, please wait before trying again.', 'tooManyRequests'],
+  [
+    429,
+    'This request would exceed your rate limit of 30,000 input tokens per minute. Please reduce the prompt length, or try again later.',
+    'tooManyRequests',
+  ],
   [undefined, 'The proxy a.test:1 does not connect to b.test:443: status 407', 'proxyFailed'],
   [undefined, 'certificate is not yet valid', 'wrongClock'],
   [undefined, 'Invalid character in header content ["Authorization"]', 'keyUnreadable'],
