@@ -11,10 +11,10 @@ export interface AnthropicMessage {
 
 export function formatMessages(
   messages: UnifiedMessage[],
-  { needsSignature, to }: { needsSignature: boolean; to: WireRules['to'] },
+  { needsSignature, ...rules }: Pick<WireRules, 'to' | 'refusals'> & { needsSignature: boolean },
 ): AnthropicMessage[] {
   const sendable = toSendableMessages(messages, {
-    to,
+    ...rules,
     takesThinking: (block) => !needsSignature || signatureOf(block) !== undefined,
     toolCallId: (id) => id.replace(/[^\w-]/g, '_').slice(0, 64),
   })

@@ -5,10 +5,7 @@ import { CACHE_MARK, markMessages } from './anthropic-cache.ts'
 import { type AnthropicMessage, formatMessages, formatTools } from './anthropic-messages.ts'
 import { sendRequest } from './model-request.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
-import { findRefusedLimit } from './refusals/limits.ts'
-import type { Refusals } from './refusals/refusals.ts'
-import { mayThink } from './refusals/thoughts.ts'
-import { offeredTools } from './refusals/tools.ts'
+import { limitAnswer, offeredTools, type Refusals } from './refusals.ts'
 import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
 import { pairToolCalls } from './tool-call-pairs.ts'
@@ -38,16 +35,9 @@ export function createAnthropicProvider(): APIProvider {
         body: {
           // Claude takes its reasoning back only as it signed it; other models sign nothing.
           ...buildBody(
-            formatMessages(messages, { needsSignature: isClaude, to: config }),
+            formatMessages(messages, { needsSignature: isClaude, to: config, refusals }),
             offeredTools(tools, refusals),
-            {
-              ...config,
-              thinkingEnabled: config.thinkingEnabled && mayThink(messages, refusals),
-              maxTokens: Math.min(
-                config.maxTokens ?? 32_000,
-                findRefusedLimit(messages, refusals) ?? Infinity,
-              ),
-            },
+            { ...config, maxTokens: limitAnswer(config.maxTokens ?? 32_000, refusals) },
           ),
           ...(needsTools && NO_TOOL),
         },

@@ -1,7 +1,6 @@
 /** The conversation keeps its pictures as they are, so that its user can look closely. Models get them as large as they see them. */
 import { fitPicture } from '../fit-picture.ts'
-import type { ImageBlock, UnifiedMessage } from './messages.ts'
-import { findPictures } from './refusals/pictures.ts'
+import { findPictures, type ImageBlock, type UnifiedMessage } from './messages.ts'
 
 const fitted = new WeakMap<ImageBlock, ImageBlock>()
 

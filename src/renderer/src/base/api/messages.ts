@@ -182,3 +182,13 @@ export function textsOf(content: UnifiedMessage['content']): string[] {
   if (typeof content === 'string') return [content]
   return content.flatMap((block) => (block.type === 'text' ? [block.text] : []))
 }
+
+export const findPictures = (messages: UnifiedMessage[]): ImageBlock[] =>
+  messages.flatMap(blocksOf).flatMap(picturesOf)
+
+/** Tools bring some too. */
+export function picturesOf(block: ContentBlock): ImageBlock[] {
+  if (block.type === 'image') return [block]
+  if (block.type !== 'tool_result' || typeof block.content === 'string') return []
+  return block.content.filter((part) => part.type === 'image')
+}

@@ -2,12 +2,9 @@
 import { fitPictures } from './fitted-pictures.ts'
 import type { CutOff, TokenUsage, UnifiedMessage } from './messages.ts'
 import type { ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
-import { withoutRefused } from './refusals/fields.ts'
-import { learnFrom } from './refusals/learn.ts'
-import { type Refusals, refusalsOf } from './refusals/refusals.ts'
+import { giveWay, type Refusals, recallRefusals, rememberRefusals, withoutRefused } from './refusals.ts'
 import type { ModelRequest, RequestBody } from './request-body.ts'
 import { describeRequest } from './request-debug.ts'
-import { isRefusal } from './request-error.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import { ApiStreamError, ipcStreamRequest } from './stream-request.ts'
 import { type RequestClock, startClock } from './timing.ts'
@@ -54,7 +51,9 @@ export async function* sendRequest(
 ): AsyncGenerator<StreamEvent, void> {
   await fitPictures(messages, signal)
   const clock = startClock()
-  const refusals = refusalsOf(config)
+  const refusals = recallRefusals(config, messages)
+  /** The answer comes without it. */
+  const missing: StreamEvent[] = []
   const build = (): ModelRequest => {
     const { body, ...request } = buildRequest(refusals)
     return { ...request, body: writeBody(withoutRefused(body, refusals)) }
@@ -72,6 +71,8 @@ export async function* sendRequest(
       const end = yield* readAnswer(events, clock)
       // An abort looks like an answer that broke off, and is no failure.
       if (!end || signal.aborted) return
+      rememberRefusals(config, refusals)
+      yield* missing
       const { isBrokenOff, stopReason = '', explanation, usage } = end
       if (isBrokenOff || FAILED.test(stopReason)) {
         yield { type: 'error', error: { type: 'broken_off', message: 'The answer broke off' } }
@@ -89,15 +90,16 @@ export async function* sendRequest(
       return
     } catch (error) {
       if (!(error instanceof ApiStreamError)) throw error
-      const lesson = learnFrom({ messages, tools, body: request.body.value, failure: error }, refusals)
-      if (typeof lesson === 'object') yield lesson
-      if (!lesson && !(isRefusal(error) && differ(request, build()))) throw error
+      const body = request.body.value
+      do {
+        const change = giveWay({ messages, tools, config, body, failure: error }, refusals)
+        if (!change) throw error
+        if (typeof change === 'object') missing.push(change)
+      } while (isSame(body, build().body.value))
     } finally {
       hangUp.abort()
     }
   }
 }
 
-/** By now: another request to the same model may have met the same refusal a moment earlier. */
-const differ = (...requests: ModelRequest[]) =>
-  new Set(requests.map(({ body }) => JSON.stringify(body.value))).size > 1
+const isSame = (one: JsonObject, other: JsonObject) => JSON.stringify(one) === JSON.stringify(other)

@@ -6,11 +6,9 @@ import { isOpenAIApi, OPENAI, servesOpenAIModels, temperatureOf } from './openai
 import { readAnswer } from './openai-chat-answer.ts'
 import { type ChatRules, formatMessages, formatTools } from './openai-chat-messages.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
-import { findRefusedLimit } from './refusals/limits.ts'
-import type { Refusals } from './refusals/refusals.ts'
-import { offeredTools } from './refusals/tools.ts'
+import { offeredTools, type Refusals } from './refusals.ts'
 import { createBodyWriter } from './request-body.ts'
-import { applyThinking, effortOf } from './thinking.ts'
+import { applyThinking } from './thinking.ts'
 import type { JsonObject } from './wire-json.ts'
 
 export function createOpenAIChatProvider(): APIProvider {
@@ -32,8 +30,10 @@ export function createOpenAIChatProvider(): APIProvider {
   }
 }
 
-function rulesOf(base: string, config: ProviderConfig, { fields, needs }: Refusals): ChatRules {
-  const rules: ChatRules = { to: config, takesThinking: () => !fields.has('reasoning_content') }
+function rulesOf(base: string, config: ProviderConfig, refusals: Refusals): ChatRules {
+  const { wishes } = refusals
+  const takesThinking = () => wishes.get('reasoning_content') !== 'out'
+  const rules: ChatRules = { to: config, refusals, takesThinking }
   if (servesOpenAIModels(base)) {
     // Its answers hold no reasoning, and it refuses a message with a field that it does not know.
     return {
@@ -45,8 +45,8 @@ function rulesOf(base: string, config: ProviderConfig, { fields, needs }: Refusa
   }
   // Gemini refuses a call without the signature of the thought behind it. Others have made it, or it had none.
   const isGoogle = /^https?:\/\/generativelanguage\.googleapis\.com/i.test(base)
-  const isSigned = (isGoogle && config.model.includes('gemini-3')) || needs.has('signatures')
-  if (needs.has('reasoningDetails')) return { ...rules, signature: 'reasoning_details' }
+  const isSigned = (isGoogle && config.model.includes('gemini-3')) || wishes.get('thought_signature') === 'in'
+  if (wishes.get('reasoning_details') === 'in') return { ...rules, signature: 'reasoning_details' }
   return isSigned ? { ...rules, signature: 'extra_content' } : rules
 }
 
@@ -60,7 +60,6 @@ function buildBody(
   const { model, maxTokens, sessionId } = config
   const isStrict = servesOpenAIModels(base)
   const temperature = temperatureOf(config, base)
-  const mayLimit = findRefusedLimit(messages, refusals) === undefined
   const countsReasoning = /^o([1-9]|\d+-mini)/.test(model) || (isStrict && model.startsWith('gpt-5'))
   const body: JsonObject = {
     model,
@@ -70,10 +69,10 @@ function buildBody(
     ...(isOpenAIApi(base) && sessionId && { prompt_cache_key: `Zenthari-${sessionId}` }),
     ...(tools.length && { tools: formatTools(tools), tool_choice: 'auto' }),
     ...(temperature !== undefined && { temperature }),
-    ...(mayLimit && maxTokens && { [countsReasoning ? 'max_completion_tokens' : 'max_tokens']: maxTokens }),
+    ...(maxTokens && { [countsReasoning ? 'max_completion_tokens' : 'max_tokens']: maxTokens }),
   }
-  applyThinking(body, config)
-  const effort = effortOf(config)
-  if (effort) body.reasoning_effort = effort
+  const thinking = applyThinking(body, config)
+  if (thinking?.reasoningEffortLevels && config.reasoningEffort)
+    body.reasoning_effort = config.reasoningEffort
   return body
 }

@@ -1,8 +1,13 @@
 /** A conversation and its tools in the Responses format: one list of items, each on its own. */
-import { type ContentBlock, type ToolResultContent, textsOf, type UnifiedMessage } from './messages.ts'
+import {
+  type ContentBlock,
+  picturesOf,
+  type ToolResultContent,
+  textsOf,
+  type UnifiedMessage,
+} from './messages.ts'
 import { imageUrl, writeArguments } from './openai-chat-messages.ts'
 import type { ToolDefinition } from './provider.ts'
-import { picturesOf } from './refusals/pictures.ts'
 import { toSendableMessages, type WireRules } from './sendable-messages.ts'
 import { normalizeToolSchema } from './tool-schema.ts'
 

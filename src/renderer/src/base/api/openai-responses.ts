@@ -7,11 +7,9 @@ import { OPENAI, servesOpenAIModels, temperatureOf } from './openai-api.ts'
 import { readAnswer } from './openai-responses-answer.ts'
 import { formatMessages, formatTools } from './openai-responses-messages.ts'
 import type { APIProvider, ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
-import { findRefusedLimit } from './refusals/limits.ts'
-import type { Refusals } from './refusals/refusals.ts'
-import { offeredTools } from './refusals/tools.ts'
+import { offeredTools, type Refusals } from './refusals.ts'
 import { createBodyWriter } from './request-body.ts'
-import { applyThinking, effortOf } from './thinking.ts'
+import { applyThinking } from './thinking.ts'
 import { type JsonObject, listOf, objectOf } from './wire-json.ts'
 
 export function createOpenAIResponsesProvider(): APIProvider {
@@ -69,31 +67,31 @@ function buildBody(
   const { model, maxTokens, sessionId, systemPrompt } = config
   const rules = servesOpenAIModels(base) ? { toolCallId: (id: string) => id.slice(0, 64) } : {}
   const temperature = temperatureOf(config, base)
-  const mayLimit = findRefusedLimit(messages, refusals) === undefined
   const body: JsonObject = {
     model,
-    input: formatMessages(messages, systemPrompt, { ...rules, to: config }),
+    input: formatMessages(messages, systemPrompt, { ...rules, to: config, refusals }),
     stream: true,
     // Otherwise the service keeps a copy of the whole conversation, which nobody here could delete.
     store: false,
     ...(sessionId && config.enablePromptCache !== false && { prompt_cache_key: `quorvane-${sessionId}` }),
     ...(tools.length && { tools: formatTools(tools) }),
     ...(temperature !== undefined && { temperature }),
-    ...(mayLimit && maxTokens && { max_output_tokens: maxTokens }),
+    ...(maxTokens && { max_output_tokens: maxTokens }),
   }
-  const isThinking = applyThinking(body, config) !== undefined
-  const reasoning = { ...objectOf(body.reasoning), ...describeReasoning(config, isThinking) }
-  if (Object.keys(reasoning).length) body.reasoning = reasoning
+  const thinking = applyThinking(body, config)
+  if (thinking) {
+    const { responseSummary: summary = 'auto' } = config
+    const effort = thinking.reasoningEffortLevels && config.reasoningEffort
+    body.reasoning = {
+      ...objectOf(body.reasoning),
+      ...(effort && { effort }),
+      ...(summary !== 'none' && { summary }),
+    }
+  }
   // A model goes on from its own thoughts only when it gets them back, however short they were.
   const included = listOf(body.include).filter((entry) => typeof entry === 'string')
   body.include = [...new Set([...included, 'reasoning.encrypted_content'])]
   return body
-}
-
-function describeReasoning(config: ProviderConfig, isThinking: boolean): JsonObject {
-  const { responseSummary: summary = 'auto' } = config
-  const effort = effortOf(config)
-  return { ...(effort && { effort }), ...(isThinking && summary !== 'none' && { summary }) }
 }
 
 function applyBodyOverrides(body: JsonObject, { requestOverrides }: ProviderConfig): void {

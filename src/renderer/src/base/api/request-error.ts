@@ -21,7 +21,5 @@ export interface Failure {
   errorType?: string
 }
 
-export const isRefusal = ({ status = 0 }: Failure) => status >= 400 && status < 500
-
 /** Something in the request itself is wrong. */
 export const isBadRequest = ({ status }: Failure) => status === 400 || status === 422

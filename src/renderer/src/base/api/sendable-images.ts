@@ -2,11 +2,11 @@
 import { findPictureType, isUsualPictureType } from '#shared/picture-type.ts'
 import { fittedOf } from './fitted-pictures.ts'
 import type { ImageBlock, TextBlock } from './messages.ts'
-import type { Refusals } from './refusals/refusals.ts'
+import type { Refusals } from './refusals.ts'
 
 /** What cannot go as a picture is named in a text, so that the model does not answer as if it had seen it. */
 export function toSendableImage(block: ImageBlock, refused: Refusals['blocks']): ImageBlock | TextBlock {
-  if (refused.has(block)) return { type: 'text', text: '[Image left out: the model does not take it]' }
+  if (refused.has(block)) return { type: 'text', text: '[Image left out: the service does not take it]' }
   const { source } = fittedOf(block)
   if (source.type !== 'base64') return source.url ? block : { type: 'text', text: '[Image missing]' }
   const { data } = source

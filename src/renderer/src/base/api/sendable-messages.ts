@@ -14,7 +14,7 @@ import {
   type UnifiedMessage,
 } from './messages.ts'
 import type { ProviderConfig } from './provider.ts'
-import { type Refusals, refusalsOf } from './refusals/refusals.ts'
+import { type Refusals, STRICT_TURNS } from './refusals.ts'
 import { partIntoRounds } from './rounds.ts'
 import { toSendableImage } from './sendable-images.ts'
 import { splitSubAgentHeader } from './sub-agent-header.ts'
@@ -22,7 +22,8 @@ import { pairToolCalls } from './tool-call-pairs.ts'
 
 export interface WireRules {
   /** Who gets them. Without it they go out as any server takes them. */
-  to?: Pick<ProviderConfig, 'baseUrl' | 'providerId' | 'model'>
+  to?: Pick<ProviderConfig, 'providerId' | 'model'>
+  refusals?: Refusals
   /** Whether this server takes the block back. */
   takesThinking?(block: ThinkingBlock): boolean
   /** Ids that another server chose may hold characters, or have a length, that this one refuses. */
@@ -36,8 +37,9 @@ export interface WireRules {
  * out, the two turns of one side that meet become one: some servers insist on alternating turns.
  */
 export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules = {}): UnifiedMessage[] {
-  const refusals = refusalsOf(rules.to)
-  const { needs } = refusals
+  const { refusals = NONE } = rules
+  const { wishes } = refusals
+  const isStrict = wishes.has(STRICT_TURNS)
   const spoken = tellHalfAnswers(contextOf(leaveOutFiltered(messages))).filter(
     ({ role }) => role !== 'system',
   )
@@ -51,11 +53,11 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
       continue
     }
     const last = sendable.at(-1)
-    const isJoined = isBehindGap || needs.has('alternatingTurns')
+    const isJoined = isBehindGap || isStrict
     const isQuestion = turn.role === 'user' && !holdsResults(turn)
     if (isJoined && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
       sendable[sendable.length - 1] = { ...last, content: joinContent(last.content, content) }
-    else if (isQuestion && last && holdsResults(last) && needs.has('alternatingTurns'))
+    else if (isQuestion && last && holdsResults(last) && isStrict)
       sendable.push({ ...last, role: 'assistant', content: NO_ANSWER }, turn)
     else sendable.push(turn)
     isBehindGap = false
@@ -63,8 +65,13 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
   const [first] = sendable
   // A job may report into a chat that was just cleared, and several servers take the first word from the user alone.
   if (first?.role === 'assistant') sendable.unshift({ ...first, role: 'user', content: NO_QUESTION })
-  return needs.has('thoughts') ? sendable.map(withThought) : sendable
+  return wishes.get('reasoning_content') === 'in' ? sendable.map(withThought) : sendable
 }
+
+const NONE: Refusals = { question: '', wishes: new Map(), blocks: new Set() }
+
+/** What comes with a call. */
+const ATTACHED = ['reasoning_details', 'thought_signature', 'extra_content']
 
 const NO_QUESTION = '[You begin]'
 
@@ -74,12 +81,12 @@ const NO_ANSWER = '[Stopped here]'
 function nameCalls(
   rounds: UnifiedMessage[],
   { toolCallId }: WireRules,
-  { needs }: Refusals,
+  { wishes }: Refusals,
 ): UnifiedMessage[] {
   const usedIds = new Set<string>()
   const named = new Map<ContentBlock, ContentBlock>()
   for (const { call, result } of pairToolCalls(rounds)) {
-    let id = needs.has('shortCallIds')
+    let id = wishes.has(STRICT_TURNS)
       ? String(usedIds.size).padStart(9, '0')
       : (toolCallId?.(call.id) ?? call.id)
     while (usedIds.has(id)) id += '_'
@@ -97,14 +104,14 @@ function nameCalls(
 function withSendableContent(
   message: UnifiedMessage,
   { to, takesThinking }: WireRules,
-  { blocks: refused, fields }: Refusals,
+  { blocks: refused, wishes }: Refusals,
 ): UnifiedMessage {
   if (typeof message.content === 'string') return message
   // Without a sender it is an answer of this run, or an old one.
   const isFromService = !message.providerId || message.providerId === to?.providerId
   const isFromModel = isFromService && (!message.modelId || message.modelId === to?.model)
-  const takesAttached = isFromModel && !fields.has('reasoning_details') && !fields.has('extra_content')
-  const takesPhase = isFromModel && !fields.has('phase')
+  const takesAttached = isFromModel && !ATTACHED.some((name) => wishes.get(name) === 'out')
+  const takesPhase = isFromModel && wishes.get('phase') !== 'out'
   const content = message.content.flatMap((block): ContentBlock[] => {
     switch (block.type) {
       case 'text':

@@ -21,13 +21,3 @@ export function applyThinking(
   if (thinkingConfig?.forceTemperature !== undefined) body.temperature = thinkingConfig.forceTemperature
   return thinkingConfig
 }
-
-/** How long the model is to think, where it knows efforts. Without a word on it such a model thinks as long as it likes. */
-export function effortOf({
-  thinkingEnabled,
-  thinkingConfig,
-  reasoningEffort,
-}: ProviderConfig): string | undefined {
-  const levels = thinkingConfig?.reasoningEffortLevels
-  return thinkingEnabled ? levels && reasoningEffort : levels?.[0]
-}

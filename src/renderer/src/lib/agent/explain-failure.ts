@@ -127,8 +127,7 @@ export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, '
   const type = error instanceof ProviderRequestError ? error.errorType : ''
   const kind = findFailureKind(error)
   const isBusy =
-    /overload|rate_limit/.test(type) ||
-    ['tooManyRequests', 'limitReached', 'outOfOrder'].includes(kind ?? '')
+    /overload|rate_limit/.test(type) || ['tooManyRequests', 'limitReached', 'outOfOrder'].includes(kind ?? '')
   return { text: isBusy ? 'busyService' : 'lostConnection', values: { service: nameService(config) } }
 }
 

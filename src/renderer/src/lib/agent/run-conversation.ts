@@ -3,6 +3,7 @@ import { contextOf, guessTokens } from '../../base/api/context.ts'
 import { holdsResults, markCut } from '../../base/api/cut-results.ts'
 import type { TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
+import { makeRoomOfPictures } from '../../base/api/refusals.ts'
 import { requestAnswer } from './agent-request.ts'
 import { compressMessages, fillOf, planCompression } from './compression/context-compression.ts'
 import { cutAllResults, LENGTHS } from './compression/cut-results.ts'
@@ -98,6 +99,8 @@ export function createRunConversation(
       let answer = yield* request()
       // What the tools have brought since the last count can be more than the model has room for.
       while (isTooLong(answer) && (yield* sumUp(true))) answer = yield* request()
+      // The summary has the latest pictures beside it.
+      while (isTooLong(answer) && makeRoomOfPictures(contextOf(messages), provider)) answer = yield* request()
       // Then it is in the latest results, which the summary leaves alone.
       for (const length of limits ? LENGTHS : []) {
         if (!isTooLong(answer)) break

@@ -1,4 +1,4 @@
-/** What services refuse, in their own words: the next request leaves out just that, and so do all later ones. */
+/** What services refuse, in their own words and languages: the next request leaves out just that, and so do later ones. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import {
   type ModelPage,
@@ -7,8 +7,8 @@ import {
   type Question,
   userSays,
 } from '#tests/support/model-page.ts'
-import type { ContentBlock } from '../messages.ts'
-import type { ProviderConfig, ToolDefinition } from '../provider.ts'
+import type { ContentBlock } from './messages.ts'
+import type { ProviderConfig, ToolDefinition } from './provider.ts'
 
 let page: ModelPage
 beforeAll(async () => {
@@ -106,6 +106,25 @@ const CASES: Record<string, Case> = {
       "Your organization must be verified to generate reasoning summaries. Unsupported parameter: 'reasoning.summary'",
     sent: { reasoning: { effort: 'high' } },
   },
+  'a value that the model does not take': {
+    type: 'openai-chat',
+    question: { config: { temperature: 0 } },
+    refuse: ({ temperature }) =>
+      temperature === 0 && '{"error":{"code":"1214","message":"temperature 参数非法，取值范围为 (0,1)"}}',
+    sent: { stream_options: { include_usage: true } },
+  },
+  'what the application adds by itself': {
+    type: 'openai-responses',
+    question: {},
+    refuse: (body) => 'store' in body && '不支持的参数 store',
+    sent: { include: [expect.anything()] },
+  },
+  'all that the application adds by itself, where nothing is named': {
+    type: 'openai-responses',
+    question: { config: { temperature: 0.5 } },
+    refuse: (body) => ('store' in body || 'include' in body) && 'Bad Request',
+    sent: { temperature: 0.5 },
+  },
   'a tool for the form of its input, by its name': {
     type: 'openai-chat',
     question: { tools: [tool('Read'), tool('mcp__a__x')] },
@@ -188,9 +207,10 @@ test.each(Object.entries(CASES))('%s', async (name, { type, question, refuse, se
 })
 
 test.each([
-  ['messages: Too many images and documents: 5 + 0 > 4', 2],
-  ['At most 1 image(s) may be provided in one prompt.', 1],
-])('of too many pictures the latest stay: %s', async (message, kept) => {
+  [400, 'messages: Too many images and documents: 5 + 0 > 4', 4, 2],
+  [400, 'At most 1 image(s) may be provided in one prompt.', 1, 1],
+  [413, '<html>Request Entity Too Large</html>', 3, 2],
+])('of too many pictures the latest stay: %i %s', async (status, message, most, kept) => {
   const data = (index: number) => `iVBORw0KGgo${index}`
   const pictures = [0, 1, 2, 3, 4].map(
     (index): ContentBlock => ({
@@ -198,24 +218,45 @@ test.each([
       source: { type: 'base64', mediaType: 'image/png', data: data(index) },
     }),
   )
-  page.model.setScript([[{ status: 400, body: { error: { message } } }], [{ text: 'Yes' }]])
-  await page.ask('openai-chat', { messages: [userSays(pictures)], config: { model: message } })
+  page.model.setScript(({ body }) =>
+    JSON.stringify(body).split('"image_url":').length - 1 > most
+      ? [{ status, body: { error: { message } } }]
+      : [{ text: 'Yes' }],
+  )
+  const events = await page.ask('openai-chat', { messages: [userSays(pictures)], config: { model: message } })
+  expect(events).not.toContainEqual(expect.objectContaining({ type: 'left_out' }))
   const body = JSON.stringify(page.model.requests.at(-1)?.body)
   expect([0, 1, 2, 3, 4].filter((index) => body.includes(data(index)))).toEqual([3, 4].slice(-kept))
 })
 
-test('a refusal that only mentions a field or a tool costs nothing of them', async () => {
+test('what was left out in vain comes with the next question again', async () => {
   const message = 'The prompt is invalid: include fewer parts, and call `Read` less often.'
   const question = { tools: [tool('Read')], ...thinkingOn({}) }
-  const config = { ...question.config, model: 'mentioned' }
-  const refusal = { status: 400, body: { error: { type: 'invalid_request_error', message } } }
-  page.model.setScript([[refusal], [{ text: 'Yes' }]])
+  const config = { ...question.config, model: 'mentioned', temperature: 0.5 }
+  page.model.setScript([{ status: 400, body: { error: { type: 'invalid_request_error', message } } }])
   await expect(page.ask('openai-responses', { ...question, config })).rejects.toThrow(message)
+  page.model.setScript([{ text: 'Yes' }])
   await page.ask('openai-responses', { ...question, config })
   expect(page.model.requests.at(-1)?.body).toMatchObject({
     tools: [{ name: 'Read' }],
     include: [expect.anything()],
+    store: false,
   })
+})
+
+test('an effort that the model does not know is left out until its user chooses another', async () => {
+  const levels = { reasoningEffortLevels: ['low', 'high', 'xhigh'] }
+  const message = "Unsupported value: 'reasoning.effort' does not support 'xhigh' with this model."
+  page.model.setScript(({ body }) =>
+    JSON.stringify(body).includes('xhigh')
+      ? [{ status: 400, body: { error: { message } } }]
+      : [{ text: 'Yes' }],
+  )
+  for (const [reasoningEffort, sent] of [['xhigh'], ['low', 'low']]) {
+    const { config } = thinkingOn({}, levels)
+    await page.ask('openai-responses', { config: { ...config, model: 'efforts', reasoningEffort } })
+    expect(Object(page.model.requests.at(-1)?.body).reasoning?.effort).toBe(sent)
+  }
 })
 
 test('a turn that cannot go on with its thoughts goes on without them in all of its rounds', async () => {
@@ -250,8 +291,9 @@ test('a conversation that is too long is no reason to shorten the answers of the
   const message =
     "This model's maximum context length is 131072 tokens. However, you requested 139264 tokens (131072 in the messages, 8192 in the completion). Please reduce the length of the messages or completion."
   const config = { model: 'full', maxTokens: 8192 }
-  page.model.setScript([[{ status: 400, body: { error: { message } } }], [{ text: 'Yes' }]])
+  page.model.setScript([{ status: 400, body: { error: { message } } }])
   await expect(page.ask('openai-chat', { config })).rejects.toThrow('maximum context length')
+  page.model.setScript([{ text: 'Yes' }])
   await page.ask('openai-chat', { config })
   expect(page.model.requests.at(-1)?.body).toMatchObject({ max_tokens: 8192 })
 })
