@@ -28,16 +28,16 @@ export function replaceOnceBegun(sessionId: string, answerId: string, removal: R
 /** What the model answers: all but the answer itself and what that replaces. */
 export function readConversation(sessionId: string, answerId: string): UnifiedMessage[] {
   const messages = useChatStore.getState().getSessionMessages(sessionId)
-  return without(messages, new Map([...findReplaced(messages, answerId), [answerId, undefined]]))
+  return without(messages, new Map([...findUnread(messages, answerId), [answerId, undefined]]))
 }
 
-const findReplaced = (messages: UnifiedMessage[], answerId: string): Removal =>
+const findUnread = (messages: UnifiedMessage[], answerId: string): Removal =>
   new Map([...(replaced.get(answerId) ?? []), ...removalOf(messages.filter(isReplaced))])
 
 /** The tasks that go with what the answer replaces: it is to make its own. */
 export function listReplacedTasks(sessionId: string, answerId: string): string[] {
   const messages = useChatStore.getState().getSessionMessages(sessionId)
-  return listTasks(listRemoved(messages, findReplaced(messages, answerId)))
+  return listTasks(listRemoved(messages, findUnread(messages, answerId)))
 }
 
 /** Those that were made in these messages. */
@@ -54,9 +54,21 @@ function listTasks(messages: UnifiedMessage[]): string[] {
 
 /** The first of it is about to be shown. */
 export function removeReplaced(sessionId: string, answerId: string): void {
-  const removal = findReplaced(useChatStore.getState().getSessionMessages(sessionId), answerId)
+  const messages = useChatStore.getState().getSessionMessages(sessionId)
+  const removal = [...(replaced.get(answerId) ?? []), ...removalOf(findEarlierWords(messages, answerId))]
   replaced.delete(answerId)
-  remove(sessionId, removal)
+  remove(sessionId, new Map(removal))
+}
+
+/**
+ * What the user has put in other words stands right before these, and goes with the answer to them alone: whoever stops that
+ * and writes something else keeps it.
+ */
+function findEarlierWords(messages: UnifiedMessage[], answerId: string): UnifiedMessage[] {
+  const answerAt = messages.findLastIndex(({ id }) => id === answerId)
+  const before = messages.slice(0, messages.slice(0, answerAt).findLastIndex(isQuestion))
+  const start = before.findLastIndex((message) => !isReplaced(message) && message.source !== 'job') + 1
+  return before.slice(start).filter(isReplaced)
 }
 
 function remove(sessionId: string, removal: Removal): void {
