@@ -739,10 +739,7 @@ test.each<[string, Step[]]>([
     await ended(id)
     expect(JSON.stringify(page.model.requests.at(-1)?.body)).not.toContain('HUNTER2')
     // The user has asked for something else, so what stood there is his to keep.
-    expect((await stored(id)).slice(0, 2)).toEqual([
-      'user: Is HUNTER2 strong?',
-      'assistant: HUNTER2 is weak',
-    ])
+    expect((await stored(id)).slice(0, 2)).toEqual(['user: Is HUNTER2 strong?', 'assistant: HUNTER2 is weak'])
     expect(transcript(id).at(-1)).toBe('assistant: Twelve letters')
   },
 )

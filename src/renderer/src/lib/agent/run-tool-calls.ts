@@ -1,10 +1,8 @@
 /** Runs the tool calls of one answer, one after another; only sub-agents that are called in a row begin together. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import type { ToolResultContent } from '../../base/api/messages.ts'
 import { DENIED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { REFUSED } from '../../stores/chat/call-endings.ts'
-import { takeEndedCommands } from '../tools/ended-commands.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { type BegunCall, prepareCalls } from './begin-calls.ts'
 import { hasFailed } from './call-failure.ts'
@@ -51,8 +49,7 @@ export async function* runToolCalls(
     if (signal.aborted || output === undefined) return undefined
     const isError = hasFailed(given.name, output)
     const more = work.replaced && { replaced: work.replaced }
-    const content = withNews(output, context)
-    const result = { toolUseId: given.id, content, ...(isError && { isError }), ...more }
+    const result = { toolUseId: given.id, content: output, ...(isError && { isError }), ...more }
     results.push(result)
     const ended = { status: isError ? 'error' : 'completed', output, completedAt: Date.now() } as const
     yield { type: 'tool_call_result', toolCall: { ...work.running, ...ended, ...more }, result }
@@ -68,10 +65,3 @@ export async function* runToolCalls(
 }
 
 const toCall = ({ isCutOff: _isCutOff, ...call }: GeneratedCall) => call
-
-/** Behind an object, where no view looks for it. Plain texts and lists are what they are. */
-function withNews(output: ToolResultContent, { sessionId, subAgent, teammate, bot }: ToolContext) {
-  if (typeof output !== 'string' || !/^\{.+\}$/s.test(output) || subAgent || teammate) return output
-  const news = takeEndedCommands(sessionId, bot !== undefined)
-  return news.length ? `${output.slice(0, -1)},"meanwhile":${JSON.stringify(news.join(' '))}}` : output
-}

@@ -125,21 +125,21 @@ test('a server goes to the background, and the answer tells how it began', async
     exitCode: 3,
     processId: expect.any(String),
     stdout: 'port 1 taken\n\n[Process exited with code 3]\n',
+    meanwhile: expect.stringContaining('was stopped'),
   })
   const forced = { command: server('echo here'), force_foreground: true }
   expect(await start(forced).answer).toEqual({ exitCode: 0, stdout: 'here\n', stderr: '' })
 })
 
-test('what goes on in the background can be read on, and its end is told once', async () => {
+test('what goes on in the background can be read on, and its end is told once, with the next command', async () => {
   const { takeEndedCommands } = await import('./ended-commands.ts')
   takeEndedCommands('session')
   const command = server('echo up; sleep 2; echo 2 errors; exit 1')
   const { note } = await start({ command }).answer
   const [, log = ''] = /is in (\S+\.log);/.exec(note) ?? []
-  expect(takeEndedCommands('session')).toEqual([])
-  await expect
-    .poll(() => takeEndedCommands('session').join())
-    .toContain(`exit code 1; what it printed is in ${log}.`)
+  const next = async () => (await start({ command: 'ls' }).answer).meanwhile
+  expect(await next()).toBeUndefined()
+  await expect.poll(next, { timeout: 5000 }).toContain(`exit code 1; what it printed is in ${log}.`)
   expect(readFileSync(log, 'utf8')).toBe('up\n2 errors\n')
   expect(takeEndedCommands('session')).toEqual([])
 })

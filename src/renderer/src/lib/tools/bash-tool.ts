@@ -5,7 +5,7 @@ import { sessionCommands } from '../../base/ipc/session-commands.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { detach, isDetached, tellDetached } from './detached-command.ts'
-import { noteTold } from './ended-commands.ts'
+import { noteTold, takeEndedCommands } from './ended-commands.ts'
 import { namesOwnFolder } from './file-reach.ts'
 import { createLiveOutput } from './live-output.ts'
 import { isLikelyLongRunningCommand } from './long-running-command.ts'
@@ -65,13 +65,16 @@ export const bashHandler: ToolHandler = {
     const line = command.replace(/\s*(?<!&)&\s*$/, '')
     const isMeant = input.run_in_background === true || line !== command
     const isBackground = !input.force_foreground && (isMeant || isLikelyLongRunningCommand(line))
-    if (!isBackground || (context.sshConnectionId && isDetached(command))) {
-      return JSON.stringify(await runToEnd(command, readTimeout(input.timeout), place))
+    const run = async () => {
+      if (!isBackground || (context.sshConnectionId && isDetached(command)))
+        return runToEnd(command, readTimeout(input.timeout), place)
+      return context.sshConnectionId
+        ? tellDetached(await runToEnd(detach(line), DEFAULT_BASH_TIMEOUT_MS, place))
+        : startInBackground(line, input.description, place)
     }
-    const answer = context.sshConnectionId
-      ? tellDetached(await runToEnd(detach(line), DEFAULT_BASH_TIMEOUT_MS, place))
-      : await startInBackground(line, input.description, place)
-    return JSON.stringify(answer)
+    const answer = await run()
+    const meanwhile = tellEarlier(context)
+    return JSON.stringify({ ...answer, ...(meanwhile && { meanwhile }) })
   },
 
   requiresApproval(input, context) {
@@ -83,6 +86,10 @@ export const bashHandler: ToolHandler = {
   },
   folderOf,
 }
+
+/** How those that it has left running have ended. A helper has not begun them. */
+const tellEarlier = ({ sessionId, subAgent, teammate, bot }: ToolContext): string =>
+  subAgent || teammate ? '' : takeEndedCommands(sessionId, bot !== undefined).join(' ')
 
 function folderOf({ cwd }: Record<string, unknown>, context: ToolContext): string | undefined {
   if (typeof cwd !== 'string' || !cwd.trim()) return context.workingFolder

@@ -1,6 +1,5 @@
 /**
- * An agent that has left a command running is told how it ended: with what it is given next, be it the result of a call or
- * a message.
+ * An agent that has left a command running is told how it ended: with its next command or message, whichever comes first.
  */
 import { shortenText } from '../../base/cut-text.ts'
 import type { BackgroundProcess } from '../../stores/agent/background-processes.ts'
