@@ -187,25 +187,25 @@ const OF_PICTURES = [400, 404, 415, 422, 500]
 function leaveOutPictures({ messages, failure }: RefusedRequest, { blocks }: Refusals): Change {
   const { status = 0, message } = failure
   // What is more than a service takes at once is mostly theirs.
-  if (status !== 413 && !(OF_PICTURES.includes(status) && PICTURES.test(message))) return false
-  const last = messages.flatMap(blocksOf).findLast(({ type }) => type === 'image')
-  const wasSent = last && !blocks.has(last)
-  const isChanged = leaveOutEarlier(messages, blocks)
-  return wasSent && blocks.has(last) ? { type: 'left_out', what: 'pictures' } : isChanged
+  const isMeant = status === 413 || (OF_PICTURES.includes(status) && PICTURES.test(message))
+  return isMeant && leaveOutEarlier(messages, blocks)
 }
 
 /** Half of them, so that the latest stay, and the next ones do not change again what the service has in its cache. */
-function leaveOutEarlier(messages: UnifiedMessage[], blocks: Refusals['blocks']): boolean {
+function leaveOutEarlier(messages: UnifiedMessage[], blocks: Refusals['blocks']): Change {
   const sent = findPictures(messages).filter((picture) => !blocks.has(picture))
-  return addAll(blocks, sent.slice(0, Math.ceil(sent.length / 2)))
+  const left = sent.slice(0, Math.ceil(sent.length / 2))
+  const latest = messages.flatMap(blocksOf).findLast(({ type }) => type === 'image')
+  addAll(blocks, left)
+  return left.some((picture) => picture === latest) ? { type: 'left_out', what: 'pictures' } : left.length > 0
 }
 
-/** For a conversation that is still too long. Answers whether it had any that were sent. */
-export function makeRoomOfPictures(messages: UnifiedMessage[], config: ProviderConfig): boolean {
+/** For a conversation that is still too long. */
+export function makeRoomOfPictures(messages: UnifiedMessage[], config: ProviderConfig): Change {
   const refusals = recallRefusals(config, messages)
-  const isChanged = leaveOutEarlier(messages, refusals.blocks)
+  const change = leaveOutEarlier(messages, refusals.blocks)
   rememberRefusals(config, refusals)
-  return isChanged
+  return change
 }
 
 /** What the application adds by itself, though not every gateway knows it, and some only say that a request is bad. */

@@ -445,6 +445,7 @@ test('requests that meet the same refusal at the same time all go on', async () 
 test.each([
   ['anthropic', 'This model does not support image input'],
   ['openai-chat', 'unknown variant `image_url`, expected `text`'],
+  ['openai-chat', '该模型不支持图片输入'],
   ['openai-responses', 'The model has no vision.'],
 ] as const)('%s: pictures are named in a text once they were refused', async (type, message) => {
   const data = 'iVBORw0KGgo='

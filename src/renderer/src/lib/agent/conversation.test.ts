@@ -3,7 +3,7 @@ import { toast } from 'sonner'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createPromptCache } from '#tests/peers/model-server/prompt-cache.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
-import type { Step } from '#tests/peers/model-server/script.ts'
+import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -853,6 +853,25 @@ test('where a server finds a conversation too long, it is shortened and the work
   await send('And now?')
   await ended(id)
   expect(transcript(id).at(-1)).toContain('无法一次读取这么多内容')
+})
+
+test('where a model has room for few pictures, the earlier ones give way', async () => {
+  const id = open()
+  const data = (at: number) => `iVBORw0KGgo${at}`
+  const sent = (request?: ReceivedRequest) =>
+    [1, 2, 3, 4].filter((at) => JSON.stringify(request?.body).includes(data(at)))
+  page.model.setScript((request) =>
+    sent(request).length > 2
+      ? [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]
+      : [{ text: 'I see' }],
+  )
+  for (const at of [1, 2, 3, 4]) {
+    const picture = { id: `${at}`, dataUrl: `data:image/png;base64,${data(at)}`, mediaType: 'image/png' }
+    await parts.sendMessage(`Picture ${at}`, [picture], undefined, id)
+    await ended(id)
+    expect(transcript(id).at(-1)).toBe('assistant: I see')
+    expect(sent(page.model.requests.at(-1))).toContain(at)
+  }
 })
 
 test('the user has a conversation summed up, and what he writes meanwhile waits', async () => {
