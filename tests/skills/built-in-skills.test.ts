@@ -272,7 +272,11 @@ const CASES: Case[] = [
       ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
       ['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx'],
     ],
-    look: async () => [(await sheet('a.xlsx')).slice(3), (await sheet('b.xlsx')).slice(3)],
+    look: async () => [
+      (await sheet('a.xlsx')).slice(3),
+      (await sheet('b.xlsx')).slice(3),
+      (await use(['spreadsheets/read.mjs', 'b.xlsx', '--formulas'])).match(/=[A-Z]+\(.*?\)/g),
+    ],
     expected: [
       [
         ['合计', '400', '80', '20.0%'],
@@ -283,6 +287,8 @@ const CASES: Case[] = [
         ['合计', '800', '80', '10.0%'],
         ['平均', undefined, undefined, undefined, '4.00'],
       ],
+      // Whoever moves one of them, or a row beside it, finds the same sum.
+      ['=SUM(B2:B4)', '=SUM(C2:C4)', '=AVERAGE(E2:E4)'],
     ],
   },
   {

@@ -158,10 +158,7 @@ export function parseFormula(formula, row) {
     const range = area ?? cell ?? columns ?? lines
     if (range) {
       const sheet = readSheet(found[0].slice(0, found[0].length - range.length))
-      const start = { type: 'range', sheet, ...readRange(range) }
-      if (!cell || !isSign(':')) return start
-      place += 1
-      return spanTo(start, prefix()) ?? stop()
+      return { type: 'range', sheet, ...readRange(range) }
     }
     if (!name) stop()
     if (!isSign('(')) {
@@ -183,15 +180,6 @@ export function parseFormula(formula, row) {
   const tree = expression()
   if (place < list.length) stop()
   return tree
-}
-
-/** "B2:INDEX(B:B,ROW()-1)" ends in the row above the formula, also once others have been inserted there. */
-function spanTo(start, { type, name, args = [] }) {
-  const [column, line] = args
-  const isAbove = line?.sign === '-' && line.left.type === 'value' && line.right.type === 'value'
-  if (type !== 'call' || name !== 'INDEX' || args.length !== 2 || column.type !== 'range' || !isAbove)
-    return undefined
-  return { ...start, right: column.left, bottom: Math.max(start.top, line.left.value - line.right.value) }
 }
 
 /** Functions from after 2007 stand in files with a mark; without it the program does not know them. */

@@ -273,11 +273,8 @@ export function createWriter(office) {
           ...(!place && { line: true }),
         }
         if (isOwn && total === 'formula') setCell(sheet, row, index + 1, formula, look)
-        else if (isOwn) {
-          // It also counts a row that somebody inserts right above it.
-          const end = `INDEX(${letter}:${letter},ROW()-${place + 1})`
-          setCell(sheet, row, index + 1, `=${name}(${letter}${first}:${end})`, look)
-        } else if (index) setCell(sheet, row, index + 1, null, look)
+        else if (isOwn) setCell(sheet, row, index + 1, `=${name}(${letter}${first}:${letter}${last})`, look)
+        else if (index) setCell(sheet, row, index + 1, null, look)
         else
           setCell(sheet, row, 1, isNamed && !place ? label : isChinese ? chinese : english, {
             ...look,
@@ -475,11 +472,11 @@ function findTotal(rows) {
 /** The last of the rows that it adds up, counts or compares, if it does. */
 function lastCounted(row) {
   for (const cell of findAll(row, 'c')) {
-    const [, end, back] =
-      /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:(?:\$?[A-Z]+\$?(\d+)|INDEX\(\$?[A-Z]+:\$?[A-Z]+,\s*ROW\(\)-(\d+)\))\)$/i.exec(
+    const [, end] =
+      /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(
         textOf(find(cell, 'f')),
       ) ?? []
-    if (end ?? back) return end ? Number(end) : Number(get(row, 'r')) - Number(back)
+    if (end) return Number(end)
   }
   return undefined
 }
