@@ -23,13 +23,36 @@ export function renameInFormulas(office, changes) {
       for (const formula of findDeep(office.tree(part), kind)) {
         const text = textOf(formula)
         const isList = kind === 'formula1' && /^"[^"]*"$/.test(text)
-        const changed = text.replace(/"((?:[^"]|"")*)"/g, (all, inner) => {
-          const found = rename(inner.replaceAll('""', '"')) ?? (isList ? renameList(inner) : undefined)
-          return found === undefined ? all : `"${found.replaceAll('"', '""')}"`
-        })
+        const changed = changeTexts(
+          text,
+          (inner) => rename(inner) ?? (isList ? renameList(inner) : undefined),
+        )
         if (changed !== text) formula.children = [changed]
       }
     }
   }
   calculateWhenOpened(office.tree(office.main))
+}
+
+/** They take words of their own, such as the "M" of months, or names of places. */
+const OWN_WORDS = new Set([
+  'CELL',
+  'CONVERT',
+  'DATEDIF',
+  'DATEVALUE',
+  'INDIRECT',
+  'INFO',
+  'TEXT',
+  'TIMEVALUE',
+])
+
+/** `change` gets each text in a formula that may also stand in a cell, and answers another one or nothing. */
+function changeTexts(formula, change) {
+  const calls = []
+  return formula.replace(/"((?:[^"]|"")*)"|'(?:[^']|'')*'|([\w.]*)\(|\)/g, (part, text, name) => {
+    if (name !== undefined) calls.push(name.toUpperCase())
+    else if (part === ')') calls.pop()
+    const found = text && !OWN_WORDS.has(calls.at(-1)) ? change(text.replaceAll('""', '"')) : undefined
+    return found === undefined ? part : `"${found.replaceAll('"', '""')}"`
+  })
 }

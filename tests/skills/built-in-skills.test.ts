@@ -691,6 +691,20 @@ trailer <</Root 1 0 R>>
     expected: [['The "Sales"', '7'], ['7']],
   },
   {
+    name: 'the "M" of months stays one when the sizes of a workbook are written out',
+    files: {
+      'a.json':
+        '{ "sheets": [{ "name": "A", "rows": [["M"], ["=DATEDIF(1,99,\\"M\\")&IF(A1=\\"M\\",TEXT(1,\\"M\\"),\\"M\\")"]] }] }',
+      'words.json': '{ "M": "medium" }',
+    },
+    commands: [
+      ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
+      ['translate-documents/shared/texts.mjs', 'replace', 'a.xlsx', 'words.json', '--out', 'b.xlsx'],
+    ],
+    look: () => use(['spreadsheets/read.mjs', 'b.xlsx', '--formulas']),
+    expected: expect.stringContaining('=DATEDIF(1,99,"M")&IF(A1="medium",TEXT(1,"M"),"medium")'),
+  },
+  {
     name: 'a column of any length is calculated, and soon',
     files: {
       'a.json': JSON.stringify({
