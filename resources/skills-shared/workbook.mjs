@@ -127,10 +127,11 @@ function* readRows(text, book) {
   }
 }
 
-/** As it is read by people and models: what a computer adds up has a tail, as 0.1 + 0.2 has. */
+/** As it is read by people and models: what a computer adds up has a tail, as 0.1 + 0.2 has. Whole numbers have none. */
 export function writeValue(value) {
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
-  return typeof value === 'number' ? String(Number(value.toPrecision(15))) : (value ?? '')
+  if (typeof value !== 'number') return value ?? ''
+  return String(Number.isSafeInteger(value) ? value : Number(value.toPrecision(15)))
 }
 
 /** Each sheet as CSV below its name, with what stands beside its cells; rows that are empty leave one empty line. */

@@ -47,6 +47,8 @@ function ask(database, sql, tables) {
 
 function show(value) {
   if (value === null) return ''
-  const text = typeof value === 'number' ? String(Number(value.toPrecision(12))) : String(value)
+  // What is added up has a tail, as 0.1 + 0.2 has. Whole numbers are exact: those of articles have 13 digits.
+  const hasTail = typeof value === 'number' && !Number.isInteger(value)
+  const text = String(hasTail ? Number(value.toPrecision(12)) : value)
   return text.replace(/\s*\n\s*/g, ' ').replaceAll('|', '\\|')
 }

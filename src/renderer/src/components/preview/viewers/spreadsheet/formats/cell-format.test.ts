@@ -10,6 +10,7 @@ const local = new Date(2024, 2, 5).toLocaleDateString()
 describe('a cell is shown in its format, and its editor leaves nothing out', () => {
   test.each([
     [0, 0.1 + 0.2, '0.3', '0.3'],
+    [0, 2024123112345678, '2024123112345678', '2024123112345678'],
     [4, 1234.567, '1,234.57', '1234.567'],
     [9, 0.1234, '12%', '12.34%'],
     [10, 0.07, '7.00%', '7%'],

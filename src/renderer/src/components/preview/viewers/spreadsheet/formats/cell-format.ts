@@ -28,8 +28,9 @@ const BUILT_IN = new Map([
 /** No program writes longer ones. */
 const LONGEST_CODE = 255
 
-/** All programs calculate with a digit or two more than they show: 3.4 is stored as 3.4000000000000004. */
-const writeNumber = (value: number) => String(Number(value.toPrecision(15))).replace('e', 'E')
+/** All programs calculate with a digit or two more than they show: 3.4 is stored as 3.4000000000000004. Whole numbers are exact. */
+const writeNumber = (value: number) =>
+  String(Number.isSafeInteger(value) ? value : Number(value.toPrecision(15))).replace('e', 'E')
 
 /** Numbers as they are. */
 export const GENERAL: CellFormat = { show: writeNumber, write: writeNumber, read: readNumber }
