@@ -40,7 +40,10 @@ export function parseCsv(text, separator = guessSeparator(text)) {
   return rows
 }
 
-/** The one that stands equally often in most of the first lines; above them there may be a title. */
+/**
+ * The one that stands equally often in most of the first lines; above them there may be a title. A comma comes last, since it may
+ * be in the numbers: "1,5;2,5".
+ */
 export function guessSeparator(text) {
   const lines = text
     .slice(0, 20_000)
@@ -48,14 +51,12 @@ export function guessSeparator(text) {
     .split(/\r?\n|\r/)
     .filter(Boolean)
     .slice(0, 20)
-  const score = (sign) => {
+  const countAlike = (sign) => {
     const counts = lines.map((line) => line.split(sign).length - 1).filter(Boolean)
-    const alike = counts.map(
-      (count) => counts.filter((other) => other === count).length * 100 + Math.min(99, count),
-    )
-    return Math.max(0, ...alike)
+    return Math.max(0, ...counts.map((count) => counts.filter((other) => other === count).length))
   }
-  return [',', ';', '\t', '|'].toSorted((one, other) => score(other) - score(one))[0]
+  const [most] = [';', '\t', '|', ','].toSorted((one, other) => countAlike(other) - countAlike(one))
+  return countAlike(most) ? most : ','
 }
 
 export const writeCsv = (rows) =>
@@ -66,42 +67,67 @@ export const writeCsv = (rows) =>
 
 const quote = (text) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
-const WITH_COMMA = /^[-+]?(?:\d{1,3}(?:\.\d{3})+,\d+|\d+,(?:\d{1,2}|\d{4,})|0,\d+)$/
-const WITH_POINT = /^[-+]?(?:\d{1,3}(?:,\d{3})+\.\d+|\d*\.(?:\d{1,2}|\d{4,})|0\.\d+)$/
-/** "2.000" is two thousand in one half of the world and two in the other. */
-const IN_DOUBT = /^[-+]?[1-9]\d{0,2}\.\d{3}$/
+/** "2.000" is two thousand in one half of the world and two in the other; so is "2,000". */
+export const isInDoubt = (text) => /^[-+]?[1-9]\d{0,2}[.,]\d{3}$/.test(text)
+
+const readWithComma = (text) => readNumber(text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.')))
+
+/** What stands before the decimals in a column: the sign that most of those figures have there which tell it. */
+export function findDecimal(texts) {
+  const telling = texts.filter((text) => /[.,]\d/.test(text) && !isInDoubt(text))
+  const signs = telling.map((text) =>
+    readNumber(text) !== undefined ? '.' : readWithComma(text) !== undefined ? ',' : undefined,
+  )
+  return findMost(signs)
+}
+
+function findMost(signs) {
+  const [points, commas] = ['.', ','].map((sign) => signs.filter((each) => each === sign).length)
+  return points === commas ? undefined : points > commas ? '.' : ','
+}
+
+/** "1.250,00" of "1.250,00 €" and "EUR 1.250,00": a unit has three letters at most. */
+const withoutUnit = (text) =>
+  text.trim().replace(/^[^\d\s.,+-]{1,3}\s*(?=[-+\d.,])|(?<=\d)\s*[^\d\s.,]{1,3}$/g, '')
+
+/** Beside the choices "1,2,3" and the address 10.0.0.1, "1,2" and 10.100.100.100 are no numbers either. */
+const isNoFigure = (text) =>
+  /^\d+(?:(?:,\d+){2,}|(?:\.\d+){3})$/.test(text) &&
+  readNumber(text) === undefined &&
+  readWithComma(text) === undefined
 
 /**
- * Reads the numbers of a table as it writes them: "1.250,00" says what "2.000" means, beside it or in another column. Where
- * nothing says it, a text stays one.
+ * What stands before the decimals in a table, `byColumn` and in most of them. A column that does not tell it is written like the
+ * others. Where none does, a comma that parts the columns stands in no number; beside ";", nobody knows.
  */
-export function createNumberReader(rows, separator) {
-  const signs = []
+export function findDecimals(rows, separator) {
+  const columns = []
   for (const row of rows) {
     for (const [column, text] of row.entries()) {
-      const plain = text.trim()
-      if (WITH_COMMA.test(plain)) signs[column] = ','
-      else if (WITH_POINT.test(plain)) signs[column] ??= '.'
+      columns[column] ??= []
+      if (/[.,]\d/.test(text)) columns[column].push(withoutUnit(text))
     }
   }
-  const known = new Set(signs.filter(Boolean))
-  // Where a comma stands in numbers, it cannot part the columns.
-  const others = known.size === 1 ? [...known][0] : separator === ';' ? ',' : undefined
-  return (text, column) => {
-    const sign = signs[column] ?? others
-    if (sign === ',') return readNumber(text.replace(/[.,]/g, (each) => (each === '.' ? ',' : '.')))
-    return sign === undefined && IN_DOUBT.test(text.trim()) ? undefined : readNumber(text)
+  const found = columns.map(findDecimal)
+  const most = findMost(found)
+  const others = most ?? (separator === ';' ? undefined : '.')
+  return {
+    most,
+    byColumn: columns.map((texts, column) => (texts.some(isNoFigure) ? '.' : (found[column] ?? others))),
   }
 }
 
-/** Whether somebody has to say what a text means. */
-export const isInDoubt = (text) => IN_DOUBT.test(text)
+/** A text whose meaning nobody knows is no number. */
+export function readFigure(text, decimal) {
+  if (!decimal && isInDoubt(text.trim())) return undefined
+  return decimal === ',' ? readWithComma(text) : readNumber(text)
+}
 
-/** A number as people write it in tables, or undefined. What has zeros in front is a code, not a number. */
+/** A number as people write it in tables, or undefined. What has zeros in front, or more than 15 digits before a point, is a code. */
 export function readNumber(text) {
   const plain = text.trim()
-  if (/^-?0\d/.test(plain) || plain.replace(/\D/g, '').length > 15) return undefined
+  if (/^-?0\d/.test(plain) || plain.replace(/\..*|\D/g, '').length > 15) return undefined
   if (/^[-+]?(?:\d+(?:\.\d+)?|\.\d+)(?:e[-+]?\d+)?$/i.test(plain)) return Number(plain)
-  if (/^[-+]?\d{1,3}(?:,\d{3})+(?:\.\d+)?$/.test(plain)) return Number(plain.replaceAll(',', ''))
+  if (/^[-+]?[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?$/.test(plain)) return Number(plain.replaceAll(',', ''))
   return undefined
 }

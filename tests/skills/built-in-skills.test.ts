@@ -295,15 +295,17 @@ const CASES: Case[] = [
     name: 'what a point means in numbers, the rest of their table tells',
     files: {
       'a.csv': 'Monat;Umsatz\nJan;1.250,00\nFeb;980\nMrz;2.000\n',
-      'b.csv': 'a,b\nx,2.000\n',
+      'b.csv': 'a;b\nx;2.000\n',
       'c.csv': 'Preise 2026;;\n;;\nTag;Ware;Preis\n3.1.2026;Stuhl;1.250,00 €\n',
+      'd.csv': 'Name,\nx,1.659\n',
     },
     commands: [
       ['spreadsheets/create.mjs', 'a.csv', '--out', 'a.xlsx'],
       ['spreadsheets/create.mjs', 'b.csv', '--out', 'b.xlsx'],
       ['spreadsheets/create.mjs', 'c.csv', '--out', 'c.xlsx'],
+      ['spreadsheets/create.mjs', 'd.csv', '--out', 'd.xlsx'],
     ],
-    look: async () => (await Promise.all(['a.xlsx', 'b.xlsx', 'c.xlsx'].map((name) => sheet(name)))).flat(),
+    look: async () => (await Promise.all(['a', 'b', 'c', 'd'].map((name) => sheet(`${name}.xlsx`)))).flat(),
     expected: [
       ['Monat', 'Umsatz'],
       ['Jan', '1250'],
@@ -311,8 +313,11 @@ const CASES: Case[] = [
       ['Mrz', '2000'],
       ['a', 'b'],
       ['x', '2.000'],
+      ['Preise 2026'],
       ['Tag', 'Ware', 'Preis'],
       ['03.01.2026', 'Stuhl', '1,250.00 €'],
+      ['Name'],
+      ['x', '1.659'],
     ],
   },
   {
@@ -749,13 +754,13 @@ trailer <</Root 1 0 R>>
   },
   {
     name: 'what people write in short is read as they mean it',
-    files: { 'a.csv': 'size,born\n0.125 kg,5.5.99\n1.8m,5.5.09\n$1.8m,\n1.250 kg,\n' },
+    files: { 'a.csv': 'size,born\n0.125 kg,5.5.99\n1.8m,5.5.35\n$1.8m,\n1.250 kg,\n45 mn,\n' },
     commands: [],
     look: async () =>
       (await use(['data-analysis/query.mjs', 'SELECT num(size), day(born) FROM a', 'a.csv'])).match(
         /[\d.-]+\d/g,
       ),
-    expected: ['0.125', '1999-05-05', '1.8', '2009-05-05', '1800000', '1250'],
+    expected: ['0.125', '1999-05-05', '1.8', '2035-05-05', '1800000', '1.25', '45'],
   },
   {
     name: 'words take each other’s places, and so do the columns of a table in its formulas',
@@ -966,6 +971,30 @@ test.each(CASES)('$name', async ({ files, commands, look, expected }) => {
   await Promise.all(Object.entries(files).map(([name, content]) => writeFile(join(folder, name), content)))
   for (const command of commands) await use(command)
   expect(await look()).toEqual(expected)
+})
+
+test.each([
+  ['one that is typed otherwise', '1.5\n3.250\n"2,5"', 7.25],
+  ['decimal commas', '"1,5"\n"0,25"\n2.000', 2001.75],
+  ['three decimals', '1.659\n1.712', 3.371],
+  ['an average that SQL has written', '0.5706666666666667\n0.5', 1.0706666666666667],
+  ['weights', '0.750 kg\n1.250 kg', 2],
+  ['whole thousands', '$2.000\n$500', 2500],
+  ['losses', '"(USD 1,200.00)"\n"USD 3,000.00"\n-.5 %', 1799.995],
+])('a column is added up as its user means it: %s', async (_name, cells, sum) => {
+  await writeFile(join(folder, 'a.csv'), `n\n${cells}\n`)
+  await use(['data-analysis/query.mjs', 'SELECT sum(num(n)) FROM a', 'a.csv', '--out', 'b.csv'])
+  expect(Number((await text('b.csv')).split('\r\n')[1])).toBeCloseTo(sum, 10)
+})
+
+test('where nothing says what "48.137" is, a question says how to', async () => {
+  await writeFile(join(folder, 'a.csv'), 'name;place\nx;48.137\n')
+  const ask = (sql: string) => use(['data-analysis/query.mjs', sql, 'a.csv'])
+  await expect(ask('SELECT num(place) FROM a')).rejects.toMatchObject({
+    stderr: expect.stringContaining("num(…, '.')"),
+  })
+  expect(await ask("SELECT num(place, '.'), num(place, ',') FROM a")).toContain('| 48.137 | 48137 |')
+  expect(await ask('SELECT 4006381333931')).toContain('| 4006381333931 |')
 })
 
 async function use([script = '', ...args]: string[], env = process.env): Promise<string> {

@@ -1,7 +1,6 @@
 /** Says which tables and columns files have, what stands in them, and what is odd about it. */
 import { run } from './shared/command-line.mjs'
-import { isInDoubt } from './shared/csv.mjs'
-import { loadTables, toNumber } from './tables.mjs'
+import { findFigure, loadTables } from './tables.mjs'
 
 const USAGE = `Usage: node describe.mjs FILE.xlsx or FILE.csv …
   [--heads 3]   the row with the headings, if the wrong one is taken`
@@ -16,7 +15,10 @@ run(USAGE, { names: ['FILE'], options: { heads: { type: 'string' } } }, async ({
       '| Column | Heading | Holds | Missing | Different | Examples |\n| --- | --- | --- | --- | --- | --- |',
     )
     for (const [index, column] of columns.entries()) {
-      const [holds, missing, ...more] = describe(values.map((row) => row[index + 1]))
+      const [holds, missing, ...more] = describe(
+        values.map((row) => row[index + 1]),
+        column,
+      )
       const what = column.unknown ? `formulas without results (${column.unknown})` : holds
       const cells = [column.name, column.title, what, missing, ...more]
       console.log(
@@ -42,7 +44,7 @@ run(USAGE, { names: ['FILE'], options: { heads: { type: 'string' } } }, async ({
   }
 })
 
-function describe(all) {
+function describe(all, { isInDoubt }) {
   const values = all.filter((value) => value !== null)
   const different = [...new Set(values)]
   const numbers = values.filter((value) => typeof value === 'number')
@@ -51,9 +53,7 @@ function describe(all) {
   const likeDays = texts.filter(
     (text) => !days.includes(text) && /^\d{1,4}([./-])\d{1,2}\1\d{1,4}\b/.test(text),
   )
-  const likeNumbers = texts.filter(
-    (text) => /\d/.test(text) && /^[\s\d.,()%€$£¥￥元万亿+−-]+$/.test(text) && toNumber(text) !== null,
-  )
+  const likeNumbers = texts.filter((text) => /^[\s\d.,()%€$£¥￥元万亿+−-]+$/.test(text) && findFigure(text))
   const between = (list) => {
     let [least, most] = [list[0], list[0]]
     for (const value of list) {
@@ -69,10 +69,13 @@ function describe(all) {
   if (texts.length > days.length)
     kinds.push(`texts${numbers.length ? ` (${texts.length - days.length})` : ''}`)
   if (likeDays.length > texts.length / 2) kinds.push('that look like dates: use day(…)')
-  else if (texts.some(isInDoubt))
-    kinds.push(`such as "2.000", which is 2 or 2000: ask the user, then use num(…, '.') or num(…, ',')`)
-  else if (likeNumbers.length > texts.length / 2 && !days.length)
-    kinds.push('that look like numbers: use num(…)')
+  else if (likeNumbers.length > texts.length / 2 && !days.length) {
+    kinds.push(
+      isInDoubt
+        ? `such as "2.000", which is 2 or 2000: find out, then use num(…, '.') or num(…, ',')`
+        : 'that look like numbers: use num(…)',
+    )
+  }
   const examples = different
     .slice(0, 4)
     .map((value) => String(value).slice(0, 40))

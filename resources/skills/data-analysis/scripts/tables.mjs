@@ -1,6 +1,7 @@
 /** Tables from files, in a database that lasts as long as the script. */
 import { basename, extname } from 'node:path'
 import { Refusal } from './shared/command-line.mjs'
+import { findDecimal, isInDoubt } from './shared/csv.mjs'
 import { openTable } from './shared/workbook.mjs'
 
 /** Node says with each use that its database may still change. That is no news for an agent. */
@@ -15,7 +16,10 @@ async function openDatabase() {
 /** `heads`: the row of the headings, where it is not found by itself. */
 export async function loadTables(paths, heads) {
   const database = await openDatabase()
-  database.function('num', { deterministic: true, varargs: true }, toNumber)
+  // SQL gives `num` a cell without its column, whose other cells say what "2.000 kg" means.
+  const decimals = new Map()
+  const num = (value, decimal = decimals.get(value)) => toNumber(value, decimal)
+  database.function('num', { deterministic: true, varargs: true }, num)
   database.function('day', { deterministic: true, varargs: true }, toDay)
   const tables = []
   for (const path of paths) {
@@ -30,6 +34,7 @@ export async function loadTables(paths, heads) {
       if (!table) continue
       tables.push({ name, path, sheet: sheet.name, ...table })
       fill(database, name, table)
+      learnDecimals(decimals, table, sheet.decimal)
     }
   }
   if (!tables.length) throw new Refusal('There are no rows in these files.')
@@ -113,49 +118,76 @@ function findFree(name, taken) {
   return free
 }
 
+/** Notes in `decimals` what stands before the decimals in texts such as "2.000 kg", as the rest of their column tells. */
+function learnDecimals(decimals, { columns, values }, usual) {
+  for (const [index, column] of columns.entries()) {
+    const texts = new Set(values.map((row) => row[index + 1]).filter((value) => typeof value === 'string'))
+    const figures = [...texts].map((text) => [text, findFigure(text)])
+    const decimal = findDecimal(figures.map(([, figure]) => figure)) ?? usual
+    for (const [text] of figures.filter(([, figure]) => isInDoubt(figure))) {
+      column.isInDoubt = !decimal
+      // Two columns that disagree say nothing.
+      decimals.set(text, decimals.has(text) && decimals.get(text) !== decimal ? undefined : decimal)
+    }
+  }
+}
+
 const FACTORS = [
   [/\d\s*亿/, 1e8],
   [/\d\s*万/, 1e4],
   [/\d\s*(?:billion|bn|mrd|milliarden?)\b/i, 1e9],
-  [/\d\s*(?:million|mio|mn)\b/i, 1e6],
-  // "1.8m" alone is a length.
-  [/\dM\b|[€$£]\s*[\d.,]+m\b|\dm\s*[€$£]/, 1e6],
+  [/\d\s*(?:million|mio)\b/i, 1e6],
+  // Without a currency "1.8m" is a length, "45 mn" are minutes and "12M" months.
+  [/[€$£¥]\s*[\d.,]+\s*mn?\b|\d\s*mn?\s*[€$£¥]/i, 1e6],
   [/\d\s*(?:thousand|tsd)\b|\dk\b/i, 1e3],
 ]
 
-/**
- * "1.200,50 €", "(300)", "300-", "1.2万" and "12 %" as people write them. `sign`: what stands before the decimals, if that is
- * in doubt. A text with several numbers is none.
- */
-export function toNumber(value, sign) {
-  if (value === null || typeof value === 'number') return value
-  const text = String(value)
+const simplify = (text) =>
+  text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+    .replaceAll('￥', '¥')
     .replace(/[−–]/g, '-')
+    .trim()
+
+/** "1200,50" of "1 200,50 €". Nothing where there are several figures, or none. */
+export function findFigure(text) {
+  const found = simplify(text)
     // Such as "m2".
     .replace(/\b[a-z]{1,2}[23]\b/i, '')
-    .trim()
-  const found = text.match(/(?:(?<!\p{L})[.,])?\d[\d.,'’\s]*/gu)
-  if (found?.length !== 1) return null
-  const plain = found[0].replace(/['’\s]|[.,]+\s*$/g, '')
-  const decimal =
-    sign ??
-    // No thousands begin with 0.
-    /^0?([.,])\d+$/.exec(plain)?.[1] ??
-    /[.,](\d{1,2}|\d{4,})$/.exec(plain)?.[0][0] ??
-    (/^[^.,]*[.,][^.,]*$/.test(plain) && !/[.,]\d{3}$/.test(plain) ? /[.,]/.exec(plain)[0] : undefined)
-  const digits = plain.replace(/[.,]/g, (sign, place) =>
-    sign === decimal && place === plain.lastIndexOf(sign) ? '.' : '',
-  )
-  const isNegative = /(?:^|[\s€$£¥￥])-\s*[€$£¥￥]?\s*\d|\d\s*-$|^[€$£¥]?\s*\([^\p{L}]+\)[^\p{L}]*$/u.test(
-    text,
-  )
-  const factor = FACTORS.find(([mark]) => mark.test(text))?.[1] ?? 1
-  return (Number(digits) * (isNegative ? -factor : factor)) / (/\d\s*%/.test(text) ? 100 : 1)
+    .match(/(?:(?<!\p{L})[.,])?\d[\d.,'’\s]*/gu)
+  return found?.length === 1 ? found[0].replace(/['’\s]|[.,]+\s*$/g, '') : ''
 }
 
-/** "31.1.2026" and "31/1/2026" as "2026-01-31"; with "mdy" the month stands first. */
-function toDay(value, order = 'dmy') {
+/** Brackets around a figure and its unit, with no more than a currency beside them. */
+const IN_BRACKETS = /^(?:[A-Z]{3}\b|[^\p{L}\d])*\(.*\)(?:[A-Z]{3}\b|[^\p{L}\d])*$/u
+
+/** "1.200,50 €", "(300)", "300-", "1.2万" and "12 %" as people write them. `decimal`: what stands before the decimals of "2.000". */
+export function toNumber(value, decimal) {
+  if (value === null || typeof value === 'number') return value
+  const text = simplify(String(value))
+  const figure = findFigure(text)
+  if (!figure) return null
+  // With a unit, such as "$2.000", whole thousands are far more frequent than three decimals.
+  if (isInDoubt(text) && !decimal)
+    throw new Refusal(
+      `"${value}" can mean thousands or decimals, and nothing in its column says which. Write num(…, '.') if a point stands before the decimals, num(…, ',') if a comma does`,
+    )
+  const sign = figure.match(/[.,]/g)?.at(-1)
+  const isOnce = figure.indexOf(sign) === figure.lastIndexOf(sign)
+  const hasDecimals = isInDoubt(figure) ? sign === decimal : sign && (isOnce || !/[.,]\d{3}$/.test(figure))
+  const parts = figure.split(/[.,]/)
+  const decimals = hasDecimals ? parts.pop() : ''
+  const isNegative = /(?:^|[\s€$£¥])-\s*[€$£¥]?\s*[.,]?\d|\d\s*-$/.test(text) || IN_BRACKETS.test(text)
+  const factor = FACTORS.find(([mark]) => mark.test(text))?.[1] ?? 1
+  const number = Number(`${parts.join('')}.${decimals}`) * (isNegative ? -factor : factor)
+  return /\d\s*%/.test(text) ? number / 100 : number
+}
+
+/**
+ * "31.1.2026" and "31/1/2026" as "2026-01-31"; with "mdy" the month stands first. Of two digits, a year is never after `latest`:
+ * contracts run until "35", and who was born in "99" is alive.
+ */
+function toDay(value, order = 'dmy', latest = new Date().getFullYear() + 30) {
   if (value === null) return null
   const parts = /(\d{1,4})\D+(\d{1,2})\D+(\d{1,4})/.exec(String(value))?.slice(1).map(Number)
   if (!parts) return null
@@ -163,7 +195,6 @@ function toDay(value, order = 'dmy') {
   const [year, month, day] =
     one > 31 ? [one, two, three] : order === 'mdy' ? [three, one, two] : [three, two, one]
   if (month < 1 || month > 12 || day < 1 || day > 31) return null
-  // As spreadsheet programs read it: most who are born in "99" are alive.
-  const full = year < 30 ? 2000 + year : year < 100 ? 1900 + year : year
+  const full = year < 100 ? latest - ((latest - year) % 100) : year
   return `${full}-${String(month).padStart(2, '0')}-${String(day).padStart(2, '0')}`
 }

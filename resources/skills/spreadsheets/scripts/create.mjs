@@ -1,6 +1,6 @@
 /** Makes an Excel workbook of tables in a JSON file, or of a CSV file. */
 import { basename, extname } from 'node:path'
-import { readDate } from './shared/cells.mjs'
+import { readDate, toLetters } from './shared/cells.mjs'
 import {
   needOutput,
   Refusal,
@@ -10,7 +10,7 @@ import {
   run,
   writeResult,
 } from './shared/command-line.mjs'
-import { createNumberReader, guessSeparator, isInDoubt, parseCsv } from './shared/csv.mjs'
+import { findDecimals, guessSeparator, parseCsv, readFigure } from './shared/csv.mjs'
 import { tellResults } from './tell-results.mjs'
 import { createWriter, newWorkbook } from './workbook-writer.mjs'
 
@@ -42,28 +42,47 @@ run(
 function toSheet(source, text) {
   const separator = guessSeparator(text)
   const lines = parseCsv(text, separator)
-  // Above the headings may stand a title, which does not fill the width.
+  // Above the headings may stand titles and remarks, which do not fill the width. They stay, and say nothing of the columns.
   const widths = lines.slice(0, 50).map((line) => line.filter(Boolean).length)
   const start = Math.max(
     0,
     widths.findIndex((width) => width >= Math.max(...widths) * 0.6),
   )
-  const [heads = [], ...written] = lines.slice(start)
-  const title = lines.slice(0, start).flat().filter(Boolean)
-  if (title.length) console.log(`Left out, because it stands above the headings: ${title.join(' ')}`)
-  const units = heads.map((_, column) => findUnit(written.map((row) => row[column] ?? '')))
+  const written = lines.slice(start + 1)
+  const columns = Array.from(
+    { length: Math.max(0, ...lines.map((line) => line.length)) },
+    (_, column) => column,
+  )
+  const units = columns.map((column) => findUnit(written.map((row) => row[column] ?? '')))
   const rows = written.map((row) => row.map((text, column) => (units[column] ? readUnit(text).figure : text)))
-  const readNumber = createNumberReader(rows, separator)
-  const isFigures = heads.map((_, column) =>
-    rows.every((row) => !row[column] || readNumber(row[column], column) !== undefined),
+  const { byColumn } = findDecimals(rows, separator)
+  const unread = columns.map((column) =>
+    rows.map((row) => row[column]).filter((text) => text && readFigure(text, byColumn[column]) === undefined),
   )
-  const doubtful = heads.filter(
-    (_, column) => !isFigures[column] && rows.some((row) => isInDoubt(row[column] ?? '')),
+  const formats = columns.map((column) =>
+    unread[column].length ? (findDays(written, column) ?? 'text') : units[column]?.format,
   )
-  if (doubtful.length) {
+  const canBeNumber = (text) => ['.', ','].some((decimal) => readFigure(text, decimal) !== undefined)
+  const unsure = columns.flatMap((column) => {
+    const isOfFigures = rows.every((row) => !row[column] || canBeNumber(row[column]))
+    return unread[column].length && isOfFigures ? `"${unread[column][0]}" in ${toLetters(column + 1)}` : []
+  })
+  if (unsure.length) {
     console.log(
-      `Left as texts, because "2.000" can mean 2 or 2000: ${doubtful.join(', ')}. Ask the user, and write these numbers into a JSON file.`,
+      `These columns are left as texts, since it is not sure which numbers stand there: ${unsure.join(', ')}. Ask the user, and write them into a JSON file.`,
     )
+  }
+  const toValue = (text, column) => {
+    if (text === '') return null
+    if (unread[column].length) return toCell(text)
+    const figure = units[column] ? readUnit(text).figure : text
+    return readFigure(figure, byColumn[column]) / (units[column]?.format === 'percent' ? 100 : 1)
+  }
+  const toHead = (text, column, line) => {
+    if (text === '') return null
+    const value = readFigure(text, byColumn[column])
+    const look = { bold: line === lines[start], format: value === undefined ? 'text' : undefined }
+    return { value: value ?? text, ...look }
   }
   return {
     name:
@@ -71,20 +90,14 @@ function toSheet(source, text) {
         .replace(/[\\/?*[\]:']/g, ' ')
         .slice(0, 31)
         .trim() || 'Data',
-    columns: heads.map((title, column) => ({
-      title,
-      format: isFigures[column] ? units[column]?.format : (findDays(written, column) ?? 'text'),
+    columns: columns.map((column) => ({
+      ...(!start && { title: lines[0][column] ?? '' }),
+      format: formats[column],
     })),
-    rows: written
-      .filter((row) => row.some(Boolean))
-      .map((row) =>
-        row.map((text, column) => {
-          if (text === '') return null
-          if (!isFigures[column]) return toCell(text)
-          const figure = units[column] ? readUnit(text).figure : text
-          return readNumber(figure, column) / (units[column]?.format === 'percent' ? 100 : 1)
-        }),
-      ),
+    rows: [
+      ...(start ? lines.slice(0, start + 1).map((line) => line.map(toHead)) : []),
+      ...written.map((row) => row.map(toValue)),
+    ].filter((row) => row.some((cell) => cell !== null)),
   }
 }
 
