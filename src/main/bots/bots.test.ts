@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
 import type { NewMessage } from '#shared/stored-records.ts'
@@ -425,6 +426,30 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
   expect(peer.sent.map(({ text }) => text)).toEqual(['It is on its way.'])
 })
 
+test('an answer that is more than a day late is not sent, and its conversation hears of it', async () => {
+  const [{ id, peer }] = await start([await startTelegram()])
+  await peer.goAway()
+  const params = { chatId: '42', content: 'At nine.' }
+  const kept = { sessionId: 'session', messageId: 'answer' }
+  const request = { pluginId: id, kept, action: 'sendMessage' as const, params }
+  app.invoke('PluginHost.execPlugin', request).catch(() => undefined)
+  const file = join(app.dataDir, 'data.db')
+  const age = () => {
+    using database = new DatabaseSync(file, { timeout: 5000 })
+    return database.prepare(`UPDATE bot_answers SET content = json_set(content, '$.createdAt', 1)`).run()
+  }
+  await soon(() => expect(age().changes).toBe(1))
+  app.process.kill('SIGKILL')
+  await peer.comeBack()
+  app = await app.restart()
+  const taken: object[] = []
+  app.on('PluginHost.messageTaken', (event) => taken.push(event))
+  await app.invoke('PluginHost.updatePlugin', { id, patch: { config: peer.config } })
+  await app.invoke('PluginHost.startPlugin', id)
+  await soon(() => expect(taken).toEqual([{ ...kept, reason: expect.stringContaining('day') }]))
+  expect(peer.sent).toEqual([])
+})
+
 test.runIf(process.platform === 'linux')(
   'on a full disk, a chat that is known is still answered',
   async () => {
@@ -475,7 +500,13 @@ test.runIf(process.platform === 'linux')('a bot starts with the application, and
   await soon(() => expect(peer.listeners()).toBe(0))
 
   app = await app.restart()
-  await soon(() => expect(peer.listeners()).toBe(1))
+  // What a job brings before that waits for it, and for no other one.
+  const params = { chatId: 'oc_1', content: 'Two orders.' }
+  const bring = (pluginId: string) =>
+    app.invoke('PluginHost.execPlugin', { pluginId, waitsForStart: true, action: 'sendMessage', params })
+  await bring(id)
+  expect(peer.sent.at(-1)).toMatchObject({ text: 'Two orders.' })
+  await expect(bring('second')).rejects.toThrow('not running')
   const bots = await app.invoke('PluginHost.listPlugins')
   expect(bots.find((bot) => bot.id === 'second')).toMatchObject({
     config: { appId: 'a', appSecret: 'b' },

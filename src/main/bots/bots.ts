@@ -1,6 +1,7 @@
 import type { Done, Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginAction, PluginGroup, PluginGroupMessage, PluginSent } from '#shared/services/bots.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import { doing } from '../answering.ts'
 import { countMessages } from '../db/messages.ts'
 import { findSessionByChat, getSessionRow, listBotSessions } from '../db/sessions.ts'
@@ -44,11 +45,17 @@ export function registerBotHandlers(host: Host): void {
     }
   }
 
+  /** Until then, a bot that does not run may be about to start with the application. */
+  const started = Promise.withResolvers<void>()
   afterStart(async () => {
-    const bots = await list.read()
-    const wanted = bots.filter(({ enabled, features }) => enabled && features?.autoStart !== false)
-    // Its owner may have been quicker.
-    await Promise.all(wanted.filter(({ id }) => !manager.find(id)).map(({ id }) => startPlugin(id)))
+    try {
+      const bots = await list.read()
+      const wanted = bots.filter(({ enabled, features }) => enabled && features?.autoStart !== false)
+      // Its owner may have been quicker.
+      await Promise.all(wanted.filter(({ id }) => !manager.find(id)).map(({ id }) => startPlugin(id)))
+    } finally {
+      started.resolve()
+    }
   })
 
   /** Of the conversation with this id. */
@@ -95,11 +102,7 @@ export function registerBotHandlers(host: Host): void {
     getStatuses: manager.getStates,
 
     async execPlugin({ pluginId, kept, waitsForStart, ...request }, signal) {
-      const mayWait = (kept || waitsForStart) && request.action === 'sendMessage' && !manager.find(pluginId)
-      if (mayWait && (await list.read()).some(({ id, enabled }) => id === pluginId && enabled)) {
-        await outbox.leave({ pluginId, ...request.params }, kept)
-        return { messageId: '' }
-      }
+      if (waitsForStart && !manager.find(pluginId)) await unlessAborted(started.promise, signal)
       const bot = findRunning(pluginId)
       if (!kept || request.action !== 'sendMessage') return act(bot, request, signal)
       const { chatId, content } = request.params

@@ -10,10 +10,6 @@ import type { RunningBot } from './running-bot.ts'
 /** Nobody waits for an older one any more. */
 const LONGEST_WAIT_MS = 24 * 3_600_000
 
-interface Message extends PluginChat {
-  content: string
-}
-
 /** Tells what is left each time when a part of it has arrived. */
 type Deliver<Answer> = (noteLeft: (pieces: string[]) => void) => Promise<Answer>
 
@@ -37,31 +33,27 @@ export function createOutbox(channel: Pick<Channel, 'emit'>) {
     }
   }
 
-  /** For a bot that does not run yet, that is all. */
-  const leave = async (
-    { pluginId, chatId, content }: Message,
-    { sessionId, messageId }: KeptMessage = {},
-  ): Promise<store.KeptAnswer> => {
-    const place = { pluginId, chatId, sessionId, messageId }
-    const answer = { id: nanoid(), ...place, pieces: [content], createdAt: Date.now() }
-    await keep(() => store.putAnswer(answer))
-    return answer
-  }
-
   return {
-    leave,
-    send: async <Answer>(message: Message, kept: KeptMessage, send: Deliver<Answer>): Promise<Answer> =>
-      deliver(await leave(message, kept), send),
+    async send<Answer>(
+      { pluginId, chatId, content }: PluginChat & { content: string },
+      { sessionId, messageId }: KeptMessage,
+      send: Deliver<Answer>,
+    ): Promise<Answer> {
+      const place = { pluginId, chatId, sessionId, messageId }
+      const answer = { id: nanoid(), ...place, pieces: [content], createdAt: Date.now() }
+      await keep(() => store.putAnswer(answer))
+      return deliver(answer, send)
+    },
 
     /** Sends what was left when the application ended. */
     resume(bot: RunningBot): void {
       for (const answer of store.listAnswers(bot.bot.id)) {
-        const { id, chatId, pieces, createdAt } = answer
-        if (Date.now() - createdAt > LONGEST_WAIT_MS) void keep(() => store.deleteAnswer(id))
-        else
-          deliver(answer, (noteLeft) => bot.sendRest(chatId, pieces, noteLeft)).catch((error) =>
-            console.error('[AutoReply] An answer from before could not be delivered:', error),
-          )
+        const { chatId, pieces, createdAt } = answer
+        const isLate = Date.now() - createdAt > LONGEST_WAIT_MS
+        deliver(answer, async (noteLeft) => {
+          if (isLate) throw new Error('It is more than a day old.')
+          await bot.sendRest(chatId, pieces, noteLeft)
+        }).catch((error) => console.error('[AutoReply] An answer from before could not be delivered:', error))
       }
     },
 

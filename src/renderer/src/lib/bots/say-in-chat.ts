@@ -10,7 +10,7 @@ interface Options {
   signal?: AbortSignal | undefined
   /** People of another chat have wished it: neither those here nor their agent must take it for the bot's own word. */
   isForOthers?: boolean
-  /** A bot that is yet to be started sends it then. */
+  /** For a bot that is about to start with the application. */
   waitsForStart?: boolean
 }
 
