@@ -261,5 +261,6 @@ function toFired(job: StoredJob): CronFiredEvent {
   const { id: jobId, name, prompt, agentId, model, workingFolder, sessionId } = job
   const { deliveryMode, deliveryTarget, maxIterations, pluginId, pluginChatId, madeBy } = job
   const task = { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations }
-  return { jobId, ...task, sessionId, pluginId, pluginChatId, madeBy } as CronFiredEvent
+  const isOnce = job.kind === 'at' || job.deleteAfterRun
+  return { jobId, isOnce, ...task, sessionId, pluginId, pluginChatId, madeBy } as CronFiredEvent
 }

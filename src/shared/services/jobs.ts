@@ -120,6 +120,8 @@ export interface CronJob extends JobTask, JobMaker, Planned {
 
 export interface CronFiredEvent extends JobTask, JobMaker {
   jobId: string
+  /** It has this one run alone. */
+  isOnce: boolean
 }
 
 export interface CronRun {

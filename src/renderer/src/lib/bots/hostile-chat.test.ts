@@ -467,6 +467,30 @@ test('the jobs that its owner has made in the same conversation are nothing for 
   expect(page.model.requests.length).toBe(before)
 })
 
+test('what a job has for a chat is told to the bot’s owner while the bot is stopped or off', async () => {
+  const { startPlugin, stopPlugin } = page.parts.usePluginStore.getState()
+  const { useNotifyStore } = await import('../../stores/notify-store.ts')
+  const [pluginId = ''] = page.botIds
+  const add = (name: string, madeBy: 'owner' | 'chat') => {
+    const chat = { pluginId, pluginChatId: GROUP, madeBy }
+    const job = { name, prompt: 'Remind me', schedule: { kind: 'at' as const, at: Date.now() }, ...chat }
+    return page.parts.ipcClient.invoke('CronScheduler.addJob', job)
+  }
+  const told = () =>
+    Object.fromEntries(useNotifyStore.getState().items.map(({ title, body }) => [title, body]))
+  page.model.setScript([{ text: 'The contract!' }])
+  await page.configure(pluginId, { enabled: true })
+  await startPlugin(pluginId)
+  await stopPlugin(pluginId)
+  await add('Report', 'owner')
+  await add('Reminder', 'chat')
+  const expected = { Report: 'The contract!', Reminder: 'The contract!' }
+  await page.soon(() => expect(told()).toEqual(expected))
+  await page.configure(pluginId, { enabled: false })
+  await add('Late', 'chat')
+  await page.soon(() => expect(told()).toEqual({ ...expected, Late: expect.stringContaining('off') }))
+})
+
 test('what was begun with a right ends with it, and all that goes on when the bot is stopped', async () => {
   const { startPlugin, stopPlugin } = page.parts.usePluginStore.getState()
   const [botId = ''] = page.botIds

@@ -48,8 +48,12 @@ export async function findMaker(job: CronFiredEvent): Promise<Session | undefine
 export const channelOf = ({ pluginId, pluginChatId }: CronFiredEvent): PluginChat | undefined =>
   pluginId && pluginChatId ? { pluginId, chatId: pluginChatId } : undefined
 
-/** Its bot is switched off or stopped: nobody expects anything of its chats' jobs, and nobody has to be told. */
+/**
+ * Its bot is switched off or stopped: nobody expects anything of its chats' jobs, and nobody has to be told. But what has only
+ * one run would be lost: its owner hears of it in place of the chat.
+ */
 export async function isResting(job: CronFiredEvent): Promise<boolean> {
+  if (job.isOnce) return false
   const { providers, readPlugins } = usePluginStore.getState()
   // Right after the start, nobody may have asked for the bots yet.
   if (!providers.length) await readPlugins()
@@ -60,12 +64,13 @@ export async function isResting(job: CronFiredEvent): Promise<boolean> {
   return findPlugin(maker.pluginId)?.enabled === false || status === 'stopped' || status === 'error'
 }
 
-/** Fails when nobody knows what the bot may do whose chat has made it. */
+/** Fails when the bot whose chat has made it is switched off, or nobody knows what it may do. */
 export function findRights(maker: Session | undefined, signal: AbortSignal): Rights {
   const ofUser: Rights = { limits: {}, context: {}, approve: async () => true }
   if (!maker || !answersChat(maker)) return ofUser
   const bot = findPlugin(maker.pluginId)
   if (!bot) throw new Error(texts.t('run.unknownRights', { ns: 'jobs' }))
+  if (!bot.enabled) throw new Error(texts.t('run.botIsOff', { ns: 'jobs', name: bot.name }))
   const run: AgentRun = {
     session: maker,
     sessionId: maker.id,

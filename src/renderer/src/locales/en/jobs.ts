@@ -86,6 +86,7 @@ export const enJobs = {
     noOutput: '(no output)',
     noKeys:
       'The keys of the provider could not be had: unlock the storage that keeps them, then run the job again.',
+    botIsOff: 'This job belongs to a chat of {{name}}, which is switched off, so the job was not run.',
     unknownRights:
       'This job was made in the chat of a bot. What the bot may do is not known now, so the job was not run.',
   },

@@ -87,6 +87,7 @@ export const zhJobs: typeof enJobs = {
     cutOff: '执行 {{count}} 轮后停止，可能尚未完成',
     noOutput: '（没有输出）',
     noKeys: '无法取得服务商的密钥：请解锁保存密钥的存储，然后重新执行任务。',
+    botIsOff: '此任务属于 {{name}} 的聊天。该机器人已停用，因此没有执行。',
     unknownRights: '此任务创建于机器人的聊天中。目前无法得知该机器人的权限，因此没有执行。',
   },
   lost: {
