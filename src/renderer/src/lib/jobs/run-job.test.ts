@@ -360,8 +360,8 @@ test.each<[string, to: Partial<NewCronJob>]>([
   play([[{ text: 'The report.' }, call('Notify', { title: 'Ready', body: 'Read it' })], last])
   const jobId = await add({ ...to, sessionId, schedule: { kind: 'at', at: Date.now() + 100 } })
   await soon(() => expect(notices()).toEqual([['Ready', 'Read it', 'info']]))
-  if (to.deliveryMode)
-    await soon(async () => expect(await runsOf(jobId)).toMatchObject([{ status: 'success' }]))
+  // Only then does its text wait.
+  if (to.deliveryMode) await soon(() => expect(parts.useCronStore.getState().executions).toEqual({}))
   parts.useNotifyStore.setState({ items: [] })
   closed.resolve()
   // Asked after the notice was closed, the host has heard of that.
