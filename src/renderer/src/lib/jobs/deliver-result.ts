@@ -25,10 +25,7 @@ export interface Result {
 }
 
 /** What is left to be done with the result, and is done after the next start if this one ends before it is. */
-export function planResult(
-  job: CronFiredEvent,
-  { run, isDelivered, notice }: Result,
-): CronResult | undefined {
+function planResult(job: CronFiredEvent, { run, isDelivered, notice }: Result): CronResult | undefined {
   if (run.status === 'aborted') return undefined
   const isWanted = job.deliveryMode !== 'none' || run.status === 'error'
   if (!channelOf(job) && job.deliveryMode === 'session') return 'waiting'
@@ -53,9 +50,16 @@ export async function deliverAgain({ job, result, ...told }: PendingResult): Pro
   if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }
 
-export async function deliverResult(job: CronFiredEvent, result: Result): Promise<void> {
-  inHand.add(result.run.id)
+/** The host hears of it in `report` first, so that nothing of it is lost from then on. */
+export async function deliverResult(
+  job: CronFiredEvent,
+  result: Result,
+  report?: (plan: CronResult | undefined) => Promise<void>,
+): Promise<void> {
   const plan = planResult(job, result)
+  // From then on the host may name it, too.
+  inHand.add(result.run.id)
+  await report?.(plan)
   const channel = channelOf(job)
   if (plan === 'waiting') await (channel ? sendResult(channel, job, result) : addToConversation(job, result))
   else if (plan && !showWay(job, result)) await noteRead(job.jobId)

@@ -5,7 +5,7 @@ import type { CronFiredEvent, CronScheduler } from '#shared/services/jobs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
-import { deliverResult, planResult } from './deliver-result.ts'
+import { deliverResult } from './deliver-result.ts'
 import { addLogLine } from './follow-run.ts'
 import { isOfChat, isResting } from './maker.ts'
 import { workOnJob } from './work-on-job.ts'
@@ -72,10 +72,8 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   useCronStore.getState().recordRun(run)
   const { deliveryUsed: isDelivered, notice } = delivery
   const result = { run, output: output.trim(), isDelivered, notice }
-  // With all that was written and where it is still to go, so that nothing of it is lost from now on.
   const whole = result.output.length > (outputSummary?.length ?? 0) ? { output: result.output } : {}
-  await reportEnd({ runId: id, ...run, ...whole, notice, result: planResult(job, result) })
-  await deliverResult(job, result)
+  await deliverResult(job, result, (plan) => reportEnd({ runId: id, ...run, ...whole, notice, result: plan }))
 }
 
 async function reportEnd(end: Parameters<CronScheduler['markFinished']>[0]): Promise<void> {
