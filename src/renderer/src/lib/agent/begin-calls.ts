@@ -21,8 +21,9 @@ export function prepareCalls(
 ) {
   const handlers = registry ?? toolRegistry
 
-  const refuse = ({ name, isCutOff }: GeneratedCall): string | undefined => {
+  const refuse = ({ name, isCutOff, fault }: GeneratedCall): string | undefined => {
     if (isCutOff) return tellCutOff(handlers.get(name)?.whenCutOff)
+    if (fault) return JSON.stringify({ error: `${NO_JSON}: ${fault}. ${HOW_TO_WRITE}` })
     const error = refuseCall?.(name)
     if (error) return JSON.stringify({ error })
     return tools.some((tool) => tool.name === name) ? undefined : unknownTool(name, tools)
@@ -72,6 +73,10 @@ export function prepareCalls(
     },
   }
 }
+
+const NO_JSON = 'This call was not run, because its input is no JSON'
+const HOW_TO_WRITE =
+  'Within a text, write \\n for a line break, \\" for a quotation mark and \\\\ for a backslash.'
 
 const tellCutOff = (advice = 'Send it again, and a long input in several smaller calls.') =>
   JSON.stringify({ error: `${CUT_OFF} ${advice}` })

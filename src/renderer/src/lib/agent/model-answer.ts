@@ -6,7 +6,7 @@ import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
 import { wakeWhileWaiting } from '../../base/wake-while-waiting.ts'
 import { growMessage } from './growing-answer.ts'
 import { claimToolCallId } from './tool-call-ids.ts'
-import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
+import { completeToolInput, findFault, parseToolInputSnapshot } from './tool-input.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 import { contextTokensOf } from './usage.ts'
 
@@ -22,6 +22,8 @@ export interface ModelAnswer {
 export interface GeneratedCall extends Omit<ToolUseBlock, 'type'> {
   /** The answer ended before its input did. */
   isCutOff: boolean
+  /** What is wrong with an input that is whole, and still none. */
+  fault?: string | undefined
 }
 
 interface OpenCall {
@@ -108,7 +110,8 @@ export async function* readAnswer(
         const shown = input ?? parseToolInputSnapshot(event.toolCallInput, tool) ?? {}
         const { attached } = event
         const block = { id, name: tool.name, input: shown, ...(attached && { attached }) }
-        answer.calls.push({ ...block, isCutOff: !input })
+        const fault = input ? undefined : findFault(event.toolCallInput)
+        answer.calls.push({ ...block, isCutOff: !input && !fault, fault })
         yield tell({ type: 'tool_use_generated', toolUseBlock: block })
         break
       }
@@ -116,7 +119,7 @@ export async function* readAnswer(
         if (event.usage) answer.contextTokens = contextTokensOf(event.usage)
         const last = answer.calls.at(-1)
         // The limit may be reached before the first letter of an input, which then looks like that of a call without any.
-        if (event.cutOff && last && !Object.keys(last.input).length) last.isCutOff = true
+        if (event.cutOff && last && (last.fault || !Object.keys(last.input).length)) last.isCutOff = true
         yield tell(event)
         break
       }

@@ -64,4 +64,4 @@ export async function* runToolCalls(
   }
 }
 
-const toCall = ({ isCutOff: _isCutOff, ...call }: GeneratedCall) => call
+const toCall = ({ isCutOff: _isCutOff, fault: _fault, ...call }: GeneratedCall) => call

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { JsonSchema } from '../../base/api/provider.ts'
-import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
+import { completeToolInput, findFault, parseToolInputSnapshot } from './tool-input.ts'
 
 test.each<[string, string, string, object | undefined]>([
   [
@@ -25,8 +25,10 @@ test.each<[string, string, string, object | undefined]>([
   expect(parseToolInputSnapshot(text, { name: tool })).toEqual(input)
 })
 
-test('a model that opens bracket after bracket does not hold up the window', () => {
+test('a long file without an end, or bracket after bracket, does not hold up the window', () => {
   const started = performance.now()
+  const page = '<a href=\\"#\\">x</a>\\n'.repeat(50_000)
+  expect(completeToolInput(`{"content":"${page}}`, { name: 'Write' })).toBeUndefined()
   for (let length = 0; length < 200_000; length += 10_000)
     expect(parseToolInputSnapshot(`{"path":${'['.repeat(length)}`, { name: 'LS' })).toBeUndefined()
   expect(performance.now() - started).toBeLessThan(1000)
@@ -38,8 +40,23 @@ test.each<[string, string, object | undefined]>([
   ['no arguments at all', '', {}],
   ['null for none', ' null ', {}],
   ['another name for the path', '{"path":"/a"}', { path: '/a', file_path: '/a' }],
+  ['line breaks and tabs as they are', '{"content":"a\n\tb, }\\n"}', { content: 'a\n\tb, }\n' }],
+  ['a backslash before "\'"', `{"content":"it\\'s, \\\\'"}`, { content: "it's, \\'" }],
+  ['a comma too many', '{"content":"a,}", "edits": [1, ], }', { content: 'a,}', edits: [1] }],
+  ['twice the same', '{"content":"a"}\n{"content":"a"}', { content: 'a' }],
+  ['two objects', '{"content":"a"}{"content":"b"}', undefined],
+  ['a path whose backslashes say something else', '{"content":"C:\\Users\\new"}', undefined],
+  ['a file that ends early, behind a brace', '{"content":"if (a) {\n}', undefined],
 ])('a call runs only with a whole input: %s', (_name, text, input) => {
   expect(completeToolInput(text, { name: 'Write' })).toEqual(input)
+})
+
+test.each([
+  ['{"content":"C:\\Users"}', 'Bad escaped character'],
+  ['{"content":"say "hi" now"}', "Expected ','"],
+  ['{"content":"hel', undefined],
+])('what is wrong with %s', (text, fault) => {
+  expect(findFault(text)).toEqual(fault && expect.stringContaining(fault))
 })
 
 const flag = { type: 'boolean' }

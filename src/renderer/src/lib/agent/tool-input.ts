@@ -19,9 +19,35 @@ export function parseToolInputSnapshot(text: string, tool: CalledTool): JsonObje
  * be written, and when nobody could use it.
  */
 export function completeToolInput(text: string, tool: CalledTool): JsonObject | undefined {
-  const input = NO_INPUT.test(text) ? {} : parseObject(text)
+  const input = NO_INPUT.test(text) ? {} : (parseObject(text) ?? parseObject(mendJson(text)))
   return input && !isEndless(input) ? fitInput(input, text, tool) : undefined
 }
+
+/** Why nobody can read an input that has come to its end; undefined for one that has not. */
+export function findFault(text: string): string | undefined {
+  if (!text.trimEnd().endsWith('}')) return undefined
+  try {
+    JSON.parse(mendJson(text))
+    return undefined
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error)
+  }
+}
+
+/**
+ * What some models write that can be meant in one way only: line breaks and tabs as they are, a backslash before an apostrophe,
+ * a comma behind the last value, and all of it twice.
+ */
+function mendJson(given: string): string {
+  const text = given.trim()
+  const half = text.slice(0, text.length / 2).trimEnd()
+  const once = half.endsWith('}') && text.slice(Math.ceil(text.length / 2)).trimStart() === half ? half : text
+  return once.replace(/"[^"\\]*(?:\\.[^"\\]*)*(?:"|\\?$)|,(?=\s*[}\]])/gs, (part) =>
+    part === ',' ? '' : part.replace(/\\.|\p{Cc}/gsu, (sign) => MENDED[sign] ?? sign),
+  )
+}
+
+const MENDED: Record<string, string> = { '\n': '\\n', '\r': '\\r', '\t': '\\t', "\\'": "'" }
 
 const NO_INPUT = /^\s*(null|\[\s*\])?\s*$/
 

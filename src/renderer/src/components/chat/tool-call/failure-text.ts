@@ -16,6 +16,7 @@ const SAID: [RegExp, keyof typeof toolCall.reason][] = [
   [/^The answer would have \d+ characters/, 'tooLong'],
   [/^No active team/, 'noTeam'],
   [/^Unknown tool/, 'noTool'],
+  [/^This call was not run, because its input is no JSON/, 'noJson'],
   [/^Web search failed/, 'noSearch'],
 ]
 

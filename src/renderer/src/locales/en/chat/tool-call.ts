@@ -90,6 +90,7 @@ export const toolCall = {
     tooLong: '{{error}}',
     noTeam: '{{error}}',
     noTool: '{{error}}',
+    noJson: '{{error}}',
     noSearch: '{{error}}',
   },
   processStatus: {

@@ -88,6 +88,7 @@ export const toolCall: typeof en.toolCall = {
     changed: '助手读取之后，文件又被修改过。\n{{error}}',
     tooLong: '结果过长，模型无法读取。\n{{error}}',
     noTool: '没有此工具。\n{{error}}',
+    noJson: '模型写错了此次调用的格式。\n{{error}}',
     noTeam: '目前没有团队。\n{{error}}',
     noSearch: '联网搜索失败。\n{{error}}',
   },
