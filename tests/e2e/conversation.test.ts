@@ -129,6 +129,24 @@ test('a long answer opens at its end, where it can be read while the rest is dra
   expect(await place()).toBe(before)
 })
 
+test('formulas and marks that never close are drawn as they come, and when their conversation is opened again', async () => {
+  const { page, model } = window
+  const answers = [
+    '1. **Energy**:\n   \\[\n   E = mc^2\n   \\]\n2. **Mass**:\n   $$\n   m = E / c^2\n   $$\n3. 代入公式：$$S = \\frac{1}{2}ah$$',
+    '**Result:**\n\\[ x = 1,\ny = 2 \\]\n\n> The law says\n> $$\n> F = ma\n> $$\n\n\\(\n=\\)',
+    '| Name | Formula |\n|---|---|\n| Area | \\( A = \\pi r^2 \\) |\n| Set | $\\{1,2\\}$ |\n\n- Rows:\n  | a | b |\n  |---|---|\n  | 1 | $$ |',
+    '- <details><summary>More\n  ```ts\n  const open = `${',
+  ]
+  for (const [index, answer] of answers.entries()) {
+    model.setScript((answer.match(/[\s\S]{1,3}/g) ?? []).map((text) => ({ text })))
+    await window.send(`Formula ${index}`)
+    await page.getByRole('button', { name: 'Retry' }).waitFor()
+  }
+  await page.reload()
+  for (const word of ['Energy', 'F = ma', 'Area', 'const open'])
+    await messages().getByText(word).last().waitFor()
+})
+
 test('what is selected in an answer stays selected and in its place while the answer grows', async () => {
   const { page, model } = window
   const code = Array.from({ length: 40 }, (_, line) => `const value${line} = compute(${line}) // words\n`)

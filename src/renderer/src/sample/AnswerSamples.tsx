@@ -50,6 +50,9 @@ export function AnswerSamples() {
         <section aria-label="Shown answer">
           <MarkdownContent text={own} />
         </section>
+        <section aria-label="The same while it grows">
+          <MarkdownContent text={own} skipHighlight />
+        </section>
         <Button className="self-start" onClick={stream} disabled={isStreaming}>
           Stream a long answer
         </Button>

@@ -2,9 +2,9 @@ import { memo } from 'react'
 import Markdown, { type Options } from 'react-markdown'
 import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
+import { keepBackslashes } from './backslashes.ts'
 import { withDefinitions } from './definitions.ts'
 import { elements } from './elements.tsx'
-import { readFormulas } from './formulas.ts'
 import { readLinksAndBreaks } from './links-and-breaks.ts'
 import { PlainOnFailure } from './PlainOnFailure.tsx'
 import type { AnswerBlock } from './split-blocks.ts'
@@ -42,7 +42,7 @@ const Block = memo(function Block({ text, isContinued, parsed }: BlockProps) {
 })
 
 /** Chinese has no spaces beside its marks: without the second, "**注意：**条款" shows as it was typed. */
-const PLUGINS = [remarkGfm, remarkCjkFriendly, readFormulas, readLinksAndBreaks]
+const PLUGINS = [remarkGfm, remarkCjkFriendly, keepBackslashes, readLinksAndBreaks]
 /** Arabic and Hebrew begin at the right: each paragraph, list and table goes by its own first letter. */
 const DIRECTED: Options['rehypePlugins'] = [
   () => (tree) => {

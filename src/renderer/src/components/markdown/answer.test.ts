@@ -1,7 +1,8 @@
 /** Answers in a real browser, without the page's policy: what holds here must not depend on it. */
 import { createServer } from 'node:http'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFailed, test } from 'vitest'
+import { createChance } from '#tests/support/chance.ts'
 import { listen } from '#tests/support/listen.ts'
 import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -121,20 +122,11 @@ test('a bare address ends where its Chinese sentence goes on', async () => {
   expect(await shown().getByRole('columnheader').nth(2).innerText()).toBe('one\ntwo\nthree')
 })
 
-test('formulas show as they were written, and prices are none', async () => {
-  const formulas = ['a_{1}*b*c', '\\{1,2\\}', 'E = mc^2', 'x', '\\text{m}_{1} + \\text{m}_{2}']
-  const [first, second, third, fourth, last] = formulas
-  await show(`若$${first}$则 \\(${second}\\) or \\[ ${third} \\], $${fourth}$, 5$ to $10 or $20_000.
-
-$$
-${last}
-
-- y
-$$`)
+test('a formula shows as text that keeps its braces, and a price as it was written', async () => {
+  await show('If \\(\\{1,2\\}\\) or $\\frac{x}{2}\\,dx$: 5$ to $10 or $20_000\\*.')
   await expect
-    .poll(() => shown().locator('code').allInnerTexts(), SOON)
-    .toEqual([first, second, third, fourth, `${last}\n\n- y`])
-  expect(await shown().locator('p').innerText()).toContain('5$ to $10 or $20_000.')
+    .poll(() => shown().innerText(), SOON)
+    .toBe('If (\\{1,2\\}) or $\\frac{x}{2}\\,dx$: 5$ to $10 or $20_000*.')
 })
 
 test('no column of a wide table is so narrow that its Chinese stands upright', async () => {
@@ -208,6 +200,58 @@ test('texts that nest or go on without end are shown in good time', async () => 
   for (const text of texts) {
     await show(`${text}\n\nend`)
     await shown().getByText('end', { exact: true }).waitFor()
+  }
+})
+
+/** What models write in a day, whole and in halves. */
+const PIECES = [
+  'word ',
+  '代入公式：',
+  '**Result:**',
+  '*a _b',
+  '`code` ',
+  'https://a.test/x。',
+  '[x](y',
+  '[^1]',
+  '\n',
+  '\n\n',
+  '$a_{1}*b$',
+  '\\( \\{1,2\\} \\)',
+  '\\(\n=\\)',
+  '\n$$\nE = mc^2\n$$',
+  '\n\\[\nx = 1,\ny = 2\n\\]',
+  '$$a &= b \\\\\n+ c$$',
+  '# Title\n',
+  '- [ ] task',
+  '---\n',
+  '[z]: /a\n',
+  '<details>\n',
+  '<!-- ',
+  '```ts\nlet a\n',
+  '\n```\n',
+  '\n| a | b |\n|---|---|\n| c | `d|e` |\n| $x$ | \\( y',
+  'long '.repeat(400),
+]
+const PREFIXES = ['', '- ', '1. ', '> ', '    ', '| ']
+
+/** `STEPS` and `SEED` in the environment lead it further, or the same way again. */
+test('whatever models write is drawn, whole or broken off', async () => {
+  const seed = Number(process.env.SEED ?? 7)
+  const { random, pick } = createChance(seed)
+  let text = ''
+  onTestFailed(() => console.log(`Seed ${seed}, at ${JSON.stringify(text)}`))
+  const write = () => {
+    const prefix = pick(PREFIXES)
+    const written = Array.from({ length: 1 + random() * 4 }, () => pick(PIECES)).join('')
+    // What stands in a list goes on below its first letter, in a quotation behind its mark.
+    return prefix + written.replaceAll('\n', `\n${prefix === '> ' ? prefix : ' '.repeat(prefix.length)}`)
+  }
+  for (let step = 0; step < Number(process.env.STEPS ?? 200); step++) {
+    const whole = Array.from({ length: 1 + random() * 3 }, write).join('\n')
+    text = whole.slice(0, whole.length * (0.5 + random()))
+    await show(text)
+    // What fails is shown as it was written.
+    expect(await shown().locator('.prose-plain').count()).toBe(0)
   }
 })
 

@@ -24,7 +24,6 @@ test.each([
   ['the first bold in an entry', '- a\n- **', '- a\n'],
   ['the beginning of a fence', 'a\n``', 'a\n'],
   ['a fence with its language', 'a\n```ty', 'a\n'],
-  ['the beginning of a formula', 'a\n$$', 'a\n'],
   ['the head of a table', '| a | b', '| a | b\n|-|-|'],
   ['the whole head', '| a | b |\n', '| a | b |\n|-|-|'],
   ['the line below it', '| a | b |\n|--', '| a | b |\n|-|-|'],
@@ -35,6 +34,5 @@ test.each([
 
 test.each([
   ['half of its fence', 'a = `b`\n``', 'a = `b`'],
-  ['half of the end of a formula', 'x^2\n$', 'x^2'],
   ['a line that goes on', 'a\n`b', 'a\n`b'],
 ])('code with %s', (_name, code, expected) => expect(finishCode(code)).toBe(expected))

@@ -13,7 +13,7 @@ export function finishMarkup(text: string): string {
   const isFence = /^ *(?:`{3,}[^`]*|~{3,}.*)$/.test(text.slice(start))
   const line = isFence ? '' : finishLine(text.slice(start))
   // It may still become an entry of a list, code or a heading; "-" would make a heading of the text above.
-  const isOpen = /^ *(?:[-+*=_~`>|$]{1,2}|#{1,6}|\d{1,3}[.)]?) *$/.test(line)
+  const isOpen = /^ *(?:[-+*=_~`>|]{1,2}|#{1,6}|\d{1,3}[.)]?) *$/.test(line)
   return before + finishTable(before, isOpen ? '' : line)
 }
 
@@ -66,4 +66,4 @@ function ruleBelow(head: string): string {
 }
 
 /** Code without the mark that is about to end it: alone in its line, it would show as one more for a moment. */
-export const finishCode = (code: string): string => code.replace(/(?:^|\n) *[`~$\\]+$/, '')
+export const finishCode = (code: string): string => code.replace(/(?:^|\n) *[`~]+$/, '')

@@ -22,11 +22,6 @@ test.each([
   ['a fence further in does not close', '```md\n- a\n    ```\n    x\n```\nb', ['- a\n    ```\n    x', 'b']],
   ['a fence interrupts a paragraph', 'a\n```ts\nx\n\n# y\n```\nb', ['a', 'x\n\n# y', 'b']],
   ['a shorter fence does not close', '````md\n```\nx\n```\n````\nb', ['```\nx\n```', 'b']],
-  [
-    'a formula ends at its mark, wherever that stands',
-    'a\n$$\nx\n\n+ y\n$$\nb\n\\[\nz_1 \\]\nc',
-    ['a', 'x\n\n+ y', 'b', 'z_1', 'c'],
-  ],
   ['code that is still being written', 'a\n~~~py\nx =', ['a', 'x =']],
   ['a heading begins a block', 'a\n# b\nc', ['a', '# b\nc']],
   [

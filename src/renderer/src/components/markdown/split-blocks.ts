@@ -32,9 +32,6 @@ const BLOCKS_PER_PART = 8
 const LONGEST_BLOCK = 6_000
 
 const FENCE = /^( {0,3})(`{3,}(?=[^`]*$)|~{3,})(.*)$/
-/** Begins a formula, in which blank lines and signs such as "+" mean something else. */
-const FORMULA = /^( {0,3})(\$\$|\\\[)[ \t]*$/
-const FORMULA_END: Record<string, RegExp> = { $$: /\$\$\s*$/, '\\[': /\\\]\s*$/ }
 const LIST_ITEM = /^ {0,3}(?:[-*+]|(\d{1,9})[.)])(?:[ \t]|$)/
 /** Not text, so that any list may begin right below. */
 const ENDS_ITSELF = /^ {0,3}(?:>|#{1,6}(?:[ \t]|$)|([-*_])[ \t]*(?:\1[ \t]*){2,}$|=+[ \t]*$)/
@@ -115,9 +112,8 @@ function takeLine(state: State, text: string, end: number): void {
   const start = state.lineStart
   const line = text.slice(start, text[end - 1] === '\r' ? end - 1 : end)
   if (state.fence) {
-    const closing = findClosing(line, state.fence.marker)
-    if (closing < 0) return
-    finish(state, codeBlock(text, state.fence, start + closing), end + 1)
+    if (!closesFence(line, state.fence.marker)) return
+    finish(state, codeBlock(text, state.fence, start), end + 1)
     state.fence = null
     return
   }
@@ -129,7 +125,7 @@ function takeLine(state: State, text: string, end: number): void {
     state.afterBlank = true
     return
   }
-  const fence = FENCE.exec(line) ?? FORMULA.exec(line)
+  const fence = FENCE.exec(line)
   // A fence that is indented as far as the content of a list item belongs to it.
   if (fence && (!state.contentIndent || (fence[1]?.length ?? 0) < state.contentIndent)) {
     const [, indent = '', marker = '', info = ''] = fence
@@ -194,13 +190,10 @@ function canBeCut(state: State, line: string): boolean {
   return item !== null && !/^ /.test(line) && item[1] !== '1'
 }
 
-/** Where in the line the code ends, or -1. */
-function findClosing(line: string, marker: string): number {
-  const end = FORMULA_END[marker]
-  if (end) return line.search(end)
+function closesFence(line: string, marker: string): boolean {
   // Further in, it is part of the code.
   const closing = /^ {0,3}(`+|~+)\s*$/.exec(line)?.[1] ?? ''
-  return closing.startsWith(marker) ? 0 : -1
+  return closing.startsWith(marker)
 }
 
 function finish(state: State, block: AnswerBlock | null, nextStart: number): void {
@@ -228,9 +221,8 @@ function withBlock(parts: AnswerBlock[][], block: AnswerBlock): AnswerBlock[][] 
 function openBlocks(state: State, text: string): AnswerBlock[] {
   const lastLine = text.slice(state.lineStart)
   if (state.fence) {
-    const closing = findClosing(lastLine, state.fence.marker)
-    const isClosed = closing >= 0
-    const block = codeBlock(text, state.fence, isClosed ? state.lineStart + closing : text.length)
+    const isClosed = closesFence(lastLine, state.fence.marker)
+    const block = codeBlock(text, state.fence, isClosed ? state.lineStart : text.length)
     return [isClosed ? block : { ...block, isOpen: true }]
   }
   const isParted = lastLine.trim() && state.blockStart < state.lineStart && beginsBlock(state, lastLine)
