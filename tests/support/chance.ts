@@ -8,7 +8,8 @@ export interface Chance {
 export function createChance(seed: number): Chance {
   let last = seed
   const random = () => {
-    last = (last * 1_103_515_245 + 12_345) % 2 ** 31
+    // In whole numbers: what a product loses as a fraction would soon lead every seed the same way.
+    last = (Math.imul(last, 1_103_515_245) + 12_345) & 0x7fffffff
     return last / 2 ** 31
   }
   return { random, pick: (items) => items[Math.floor(random() * items.length)] as (typeof items)[number] }
