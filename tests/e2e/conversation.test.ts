@@ -212,7 +212,7 @@ test('the space bar leads on to the end, and folding a step with it does not sto
   await toEnd.waitFor({ state: 'detached' })
 })
 
-test('a conversation comes back where it was left, and shows no other place before', async () => {
+test('a conversation opens at its end, and leads back to where it was left', async () => {
   const { page, model } = window
   model.setScript([{ text: Array.from({ length: 30 }, (_, index) => paragraph(`Left ${index}`)).join('') }])
   for (const text of ['Once', 'Twice']) {
@@ -224,21 +224,19 @@ test('a conversation comes back where it was left, and shows no other place befo
   await page.mouse.wheel(0, -10)
   await read.evaluate((text) => text.scrollIntoView({ block: 'center' }))
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+  const place = await read.boundingBox()
   await page.keyboard.press('Control+n')
   await messages().waitFor({ state: 'detached' })
 
-  const shown = page.evaluate(async () => {
-    const texts = new Set<string | null | undefined>()
-    for (let frames = 0; frames < 30; frames += Math.sign(texts.size)) {
-      await new Promise(requestAnimationFrame)
-      const list = document.querySelector('[data-transcript]')?.parentElement?.getBoundingClientRect()
-      const text = list && document.elementFromPoint(list.x + 100, list.y + list.height / 2)?.closest('p')
-      if (text) texts.add(text.textContent?.slice(0, 6))
-    }
-    return [...texts]
-  })
   await page.getByRole('navigation').getByText('Work', { exact: true }).click()
-  expect(await shown).toEqual(['Left 4'])
+  const back = messages().getByRole('button', { name: 'Back to where you were' })
+  await expect.poll(async () => ((await back.boundingBox())?.y ?? 800) < 800, SOON).toBe(true)
+  // What lies above it is drawn in steps.
+  await messages().getByText('Once').waitFor()
+  await read.waitFor()
+  await back.click()
+  await expect.poll(() => read.boundingBox(), SOON).toEqual(place)
+  await back.waitFor({ state: 'detached' })
 })
 
 test('a click that comes too late to stop an answer clears nothing', async () => {

@@ -139,9 +139,11 @@ test('a conversation opens at its end, and where the words stand by which it was
   await row('Lighthouse').click()
   await expect.poll(() => isSeen('lantern')).toBe(true)
   await field.press('Escape')
-  // Whoever comes back goes on reading there, and may go on to the end, which is far.
+  // Whoever comes back may go on reading there, and from there to the end, which is far.
   await row('Anchor').click()
   await row('Lighthouse').click()
+  await page.getByText('Depth 200').waitFor()
+  await page.getByRole('button', { name: 'Back to where you were' }).click()
   await expect.poll(() => isSeen('lantern')).toBe(true)
   expect(await page.getByText('Depth 200').count()).toBe(0)
   const later = page.getByRole('button', { name: 'Load later messages' })
@@ -158,6 +160,14 @@ test('a conversation opens at its end, and where the words stand by which it was
   expect(await findLast()).toEqual(last)
   await page.getByRole('button', { name: 'Scroll to bottom' }).click()
   await page.getByText('Depth 200').waitFor()
+  // Where the end is nearer, all up to it comes by itself.
+  await field.fill('depth 150')
+  await list().getByText('Depth 150').waitFor()
+  await row('Lighthouse').click()
+  await expect.poll(() => isSeen('Depth 150')).toBe(true)
+  await page.getByText('Depth 200').waitFor()
+  expect(await isSeen('Depth 150')).toBe(true)
+  await field.press('Escape')
 
   await row('Anchor').click()
   await page.keyboard.press('Control+k')

@@ -1,4 +1,4 @@
-import { ArrowDown, RefreshCw } from 'lucide-react'
+import { ArrowDown, ArrowUp, RefreshCw } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { isReplaced } from '../../../base/api/context.ts'
@@ -15,7 +15,7 @@ import { buildRenderableMessageMeta } from './renderable-messages.ts'
 import './transcript.css'
 import { withNote } from '../../../locales/combine.ts'
 import { useFollowing } from './use-following.ts'
-import { useKeepPlace, useLeftPlace } from './use-left-place.ts'
+import { type LeftPlace, useLeftPlace } from './use-left-place.ts'
 import { useSearchedMessage, useShownPlace } from './use-searched-message.ts'
 import { useVisibleEnd } from './use-visible-end.ts'
 import { useVisit, type Visit } from './use-visit.ts'
@@ -23,7 +23,7 @@ import { useVisit, type Visit } from './use-visit.ts'
 /** The conversation on screen. Give it the session's id as its key, so that each one begins at its own end. */
 export function MessageList({ sessionId }: { sessionId: string | null }) {
   const { t } = useTranslation('controls')
-  const [visit, goToEnd] = useVisit(sessionId)
+  const [visit, goTo] = useVisit(sessionId)
   const messageCount = useChatStore((state) => state.getSessionMessages(sessionId ?? '').length)
   const isLoading = useChatStore(({ sessions }) => {
     const session = sessions.find(({ id }) => id === sessionId)
@@ -38,16 +38,17 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
     )
   }
   if (!sessionId || !messageCount) return <EmptyConversation />
-  return <Messages key={visit.number} sessionId={sessionId} visit={visit} onGoToEnd={goToEnd} />
+  return <Messages key={visit.number} sessionId={sessionId} visit={visit} onGoTo={goTo} />
 }
 
 interface MessagesProps {
   sessionId: string
   visit: Visit
-  onGoToEnd(): void
+  /** To the end without a message. */
+  onGoTo(messageId?: string): void
 }
 
-function Messages({ sessionId, visit, onGoToEnd }: MessagesProps) {
+function Messages({ sessionId, visit, onGoTo }: MessagesProps) {
   const { t } = useTranslation(['chat', 'common'])
   const { retryLastMessage } = useChatActions()
   const messages = useChatStore((state) => state.getSessionMessages(sessionId))
@@ -60,24 +61,26 @@ function Messages({ sessionId, visit, onGoToEnd }: MessagesProps) {
     // The results of a round come one by one into the message at the end.
     [messages.length, messages[0]?.id, last?.role === 'user' ? last : last?.id, streamingMessageId],
   )
-  const searched = useSearchedMessage(visit.words, messages, items)
-  const lastPlace = useLeftPlace(sessionId, messages, items)
-  const left = searched || visit.isAtEnd ? undefined : lastPlace
-  const wanted = (searched ?? left)?.index
+  const searched = useSearchedMessage(visit, messages, items)
   const list = useRef<HTMLElement>(null)
   const { firstDrawn, end, hiddenMessageCount, showEarlier, laterMessageCount, showLater } = useVisibleEnd(
     messages,
     items.length,
     list,
-    wanted,
+    searched?.index,
   )
   const isCut = laterMessageCount > 0
   const { isFollowing, followsEnd, follow, showPlace, ...handlers } = useFollowing(list, isCut)
-  useKeepPlace(sessionId, left, firstDrawn, list, { followsEnd, showPlace })
-  useShownPlace(searched, list, firstDrawn, showPlace)
-  const goToEnd = isCut ? onGoToEnd : follow
-  // What is drawn before it is the end, which would show for a moment.
-  const isOnItsWay = wanted !== undefined && firstDrawn > wanted
+  useShownPlace(searched, list, showPlace)
+  const goToEnd = () => (isCut ? onGoTo() : follow())
+
+  const [left, forgetLeft] = useLeftPlace(sessionId, messages, list, followsEnd)
+  const goBack = ({ messageId, distance }: LeftPlace) => {
+    forgetLeft()
+    const item = list.current?.querySelector(`[data-message="${CSS.escape(messageId)}"]`)
+    if (item) showPlace(item.getBoundingClientRect().top, distance)
+    else onGoTo(messageId)
+  }
 
   const [seenBefore] = useState(streamingMessageId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer leads to the end
@@ -85,7 +88,9 @@ function Messages({ sessionId, visit, onGoToEnd }: MessagesProps) {
     if (!streamingMessageId || streamingMessageId === seenBefore) return
     const question = messages.findLast((message) => message.role === 'user' && !isToolResults(message))
     // Whoever sends a message wants to see it; one that has waited in a queue leaves its reader where they are.
-    if (!question?.source) goToEnd()
+    if (question?.source) return
+    forgetLeft()
+    goToEnd()
   }, [streamingMessageId])
 
   const isForChat = messages.findLast(isQuestion)?.source === 'bot'
@@ -103,7 +108,7 @@ function Messages({ sessionId, visit, onGoToEnd }: MessagesProps) {
         tabIndex={0}
         {...handlers}
       >
-        <div className="ui-column" data-transcript style={isOnItsWay ? { visibility: 'hidden' } : undefined}>
+        <div className="ui-column" data-transcript>
           {hiddenMessageCount > 0 && (
             <Button variant="ghost" className="mx-auto" onClick={showEarlier}>
               {withNote(t('messageList.loadMoreMessages'), String(hiddenMessageCount))}
@@ -147,6 +152,11 @@ function Messages({ sessionId, visit, onGoToEnd }: MessagesProps) {
                 onClick={() => void retryLastMessage()}
               >
                 {isForChat ? t('bots.answerAgain') : t('common:action.retry')}
+              </Button>
+            )}
+            {left && !searched && (
+              <Button variant="ghost" size="sm" icon={<ArrowUp aria-hidden />} onClick={() => goBack(left)}>
+                {t('messageList.backToLeftPlace')}
               </Button>
             )}
           </footer>

@@ -1,30 +1,33 @@
-/** Leads to the words by which the conversation was found, as soon as their message is drawn, and marks them. */
+/** Leads to the message for which the conversation was opened, and marks the words by which it was found. */
 import { type RefObject, useLayoutEffect, useState } from 'react'
 import { textsOf, type UnifiedMessage } from '../../../base/api/messages.ts'
 import type { RenderableMessage } from './renderable-messages.ts'
+import type { Visit } from './use-visit.ts'
 
 const MARK = 'searched'
 
 export interface SearchedMessage {
-  words: string
+  words: string | undefined
   item: RenderableMessage
   /** Its place among them. */
   index: number
 }
 
 export function useSearchedMessage(
-  searched: string | undefined,
+  visit: Visit,
   messages: UnifiedMessage[],
   items: RenderableMessage[],
 ): SearchedMessage | undefined {
   const [found] = useState(() => {
-    const words = searched?.normalize().toLowerCase()
-    if (!words) return undefined
-    const index = items.findIndex(({ messageIndex }) =>
-      textsOf(messages[messageIndex]?.content ?? '').some((text) =>
-        text.normalize().toLowerCase().includes(words),
-      ),
-    )
+    const words = visit.words?.normalize().toLowerCase()
+    const isWanted = ({ id, content }: UnifiedMessage) =>
+      words
+        ? textsOf(content).some((text) => text.normalize().toLowerCase().includes(words))
+        : id === visit.messageId
+    const index = items.findIndex(({ messageIndex }) => {
+      const message = messages[messageIndex]
+      return message && isWanted(message)
+    })
     const item = items[index]
     return item && { words, item, index }
   })
@@ -34,20 +37,18 @@ export function useSearchedMessage(
 export function useShownPlace(
   searched: SearchedMessage | undefined,
   list: RefObject<HTMLElement | null>,
-  firstDrawn: number,
   showPlace: (top: number) => void,
 ): void {
-  const isDrawn = searched !== undefined && firstDrawn <= searched.index
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it is there
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useLayoutEffect(() => {
     const item = list.current?.querySelector('[data-searched]')
-    if (!isDrawn || !item) return
-    const range = findRange(item, searched.words)
+    if (!searched || !item) return
+    const range = searched.words ? findRange(item, searched.words) : undefined
     showPlace((range ?? item).getBoundingClientRect().top)
     // The user's browser may be older than these marks.
     if (range) CSS.highlights?.set(MARK, new Highlight(range))
     return () => void CSS.highlights?.delete(MARK)
-  }, [searched, isDrawn])
+  }, [searched])
 }
 
 /** Nothing where a part of them is set in other letters, or has its accents as signs of their own. */

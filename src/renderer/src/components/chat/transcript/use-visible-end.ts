@@ -13,7 +13,7 @@ const DRAWN_STEP = 3
 
 const INITIAL_VISIBLE_MESSAGE_COUNT = 120
 const LOAD_MORE_MESSAGE_STEP = 80
-/** Behind the wanted one. */
+/** Behind the wanted one; where the end is not far, the others follow in steps. */
 const SHOWN_BEHIND = 20
 
 /** How many of the last messages whoever has clicked waits for. */
@@ -26,23 +26,23 @@ export function useVisibleEnd(
   messages: UnifiedMessage[],
   count: number,
   list: RefObject<HTMLElement | null>,
-  /** The place of the message that somebody has searched for, or has left. */
+  /** The place of the message for which it was opened. */
   wanted = count,
 ) {
   const [start] = useState(wanted)
   const isFar = count - start > INITIAL_VISIBLE_MESSAGE_COUNT
   const [cutAt, setCutAt] = useState(isFar ? start + SHOWN_BEHIND : undefined)
-  const end = Math.min(cutAt ?? count, count)
+  const last = Math.min(cutAt ?? count, count)
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
-  const hiddenMessageCount = Math.max(0, Math.min(end - visibleCount, start))
+  const hiddenMessageCount = Math.max(0, Math.min(last - visibleCount, start))
   // Counted from the beginning: a message that comes in at the end must not take an earlier one away until the page
   // has time for it, which a busy one does not have while an answer streams.
-  // Nobody waits for the steps up to there.
-  const isNear = count - start <= MOST_DRAWN_FIRST
-  const undrawn = useUndrawn(
-    () => (isFar ? start : Math.min(count - countFirst(messages), isNear ? start : count)),
-    { step: DRAWN_STEP, least: hiddenMessageCount },
-  )
+  const undrawn = useUndrawn(() => Math.min(count - countFirst(messages), start), {
+    step: DRAWN_STEP,
+    least: hiddenMessageCount,
+  })
+  const undrawnBehind = useUndrawn(() => last - start - SHOWN_BEHIND, { step: DRAWN_STEP })
+  const end = last - undrawnBehind
   useKeptPlace(list, undrawn)
 
   return {

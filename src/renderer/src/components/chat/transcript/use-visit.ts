@@ -1,4 +1,4 @@
-/** Where a conversation is opened: at its end, where it was left, or at words that were searched in it. */
+/** Where a conversation is opened: at its end, at words that were searched in it, or at a message far from the end. */
 import { useEffect, useState } from 'react'
 import { useSearchedPlace } from '../../session-list/searched-place.ts'
 
@@ -6,11 +6,11 @@ export interface Visit {
   /** Each one draws the list anew. */
   number: number
   words?: string | undefined
-  /** Whatever was read before. */
-  isAtEnd?: boolean
+  messageId?: string | undefined
 }
 
-export function useVisit(sessionId: string | null): [Visit, goToEnd: () => void] {
+/** Without the id of a message, `goTo` leads to the end. */
+export function useVisit(sessionId: string | null): [Visit, goTo: (messageId?: string) => void] {
   const asked = useSearchedPlace((state) => (state.place?.sessionId === sessionId ? state.place : undefined))
   const [taken, setTaken] = useState(asked)
   const [visit, setVisit] = useState<Visit>({ number: 0, words: asked?.words })
@@ -22,5 +22,5 @@ export function useVisit(sessionId: string | null): [Visit, goToEnd: () => void]
     // Whoever comes back later goes on at the end.
     if (asked) useSearchedPlace.setState({ place: undefined })
   }, [asked])
-  return [visit, () => setVisit({ number: visit.number + 1, isAtEnd: true })]
+  return [visit, (messageId) => setVisit({ number: visit.number + 1, messageId })]
 }

@@ -30,6 +30,7 @@ export const messageList = {
   duplicateShortcut: 'Duplicate',
   loadMoreMessages: 'Load earlier messages',
   loadLaterMessages: 'Load later messages',
+  backToLeftPlace: 'Back to where you were',
   exportImage: 'Export Image',
   exporting: 'Exporting...',
   copyAll: 'Copy All',

@@ -32,6 +32,7 @@ export const messageList: typeof en.messageList = {
   duplicateShortcut: '复制',
   loadMoreMessages: '加载更早消息',
   loadLaterMessages: '加载后面的消息',
+  backToLeftPlace: '回到上次阅读的位置',
   exportImage: '导出图片',
   exporting: '导出中…',
   copyAll: '复制全部',
