@@ -120,7 +120,10 @@ test('a bot answers also where the clock is wrong, and nobody whose message is o
   const date = Math.floor(Date.now() / 1000) - 16 * 60
   peer.sendBroken(JSON.stringify({ message: { message_id: 1, date, chat: { id: 42 }, text: 'Earlier' } }))
   peer.say('Now')
-  await soon(() => expect(tasks).toMatchObject([{ content: 'Now' }]))
+  // Neither says when it was written.
+  peer.sendBroken(JSON.stringify({ message: { message_id: 2, chat: { id: 42 }, text: 'Undated' } }))
+  peer.sendBroken(JSON.stringify({ chatId: '42', messageId: '3', content: 'Of time 0', timestamp: 0 }))
+  await soon(() => expect(tasks.map(({ content }) => content)).toEqual(['Now', 'Undated', 'Of time 0']))
 })
 
 test.runIf(process.platform !== 'win32')('after the machine has slept, every bot connects anew', async () => {

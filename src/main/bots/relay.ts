@@ -55,5 +55,5 @@ function hearPlain(frame: RelayMessageFrame, address: string, hear: Hear): void 
     senderId: String(senderId ?? ''),
     senderName: String(senderName ?? ''),
   }
-  hear({ ...message, timestamp: toOwnTime(address, Number(timestamp)) || undefined }, () => message)
+  hear({ ...message, timestamp: toOwnTime(address, Number(timestamp)) }, () => message)
 }

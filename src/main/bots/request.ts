@@ -77,8 +77,12 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
 /** How far the clock of this machine is ahead of each server's: with a wrong time zone, each message would seem hours old. */
 const aheadMs = new Map<string, number>()
 
-/** By the clock of this machine, when something happens that a platform tells by its own. In milliseconds. */
-export const toOwnTime = (address: string, time: number) => time + (aheadMs.get(new URL(address).host) ?? 0)
+/**
+ * By the clock of this machine, when something happens that a platform tells by its own. In milliseconds; where it tells no
+ * time, there is none.
+ */
+export const toOwnTime = (address: string, time: number) =>
+  time ? time + (aheadMs.get(new URL(address).host) ?? 0) : 0
 
 /** The answer's JSON, whatever its status. */
 export async function askJson<Answer>(request: PlatformRequest): Promise<Answer & { status: number }> {
