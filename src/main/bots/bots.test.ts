@@ -5,7 +5,8 @@ import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
+import { WebSocketServer } from 'ws'
 import type { NewMessage } from '#shared/stored-records.ts'
 import { startDingTalk } from '#tests/peers/bots/dingtalk.ts'
 import { startDiscord } from '#tests/peers/bots/discord.ts'
@@ -124,6 +125,27 @@ test('a bot answers also where the clock is wrong, and nobody whose message is o
   peer.sendBroken(JSON.stringify({ message: { message_id: 2, chat: { id: 42 }, text: 'Undated' } }))
   peer.sendBroken(JSON.stringify({ chatId: '42', messageId: '3', content: 'Of time 0', timestamp: 0 }))
   await soon(() => expect(tasks.map(({ content }) => content)).toEqual(['Now', 'Undated', 'Of time 0']))
+})
+
+test('a relay that only hangs up is tried less and less often', async () => {
+  const server = createServer()
+  const relay = new WebSocketServer({ server })
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  const peer = await startTelegram()
+  await start([{ ...peer, config: { ...peer.config, wsUrl: address.replace('http', 'ws') } }])
+  const times: number[] = []
+  relay.on('connection', (socket) => {
+    times.push(performance.now())
+    socket.close()
+  })
+  for (const socket of relay.clients) socket.close()
+  const [first = 0, , third = 0] = await soon(() => {
+    expect(times).toHaveLength(3)
+    return times
+  })
+  // After two seconds and then after four, however busy the machine is.
+  expect(third - first).toBeGreaterThan(5900)
 })
 
 test.runIf(process.platform !== 'win32')('after the machine has slept, every bot connects anew', async () => {

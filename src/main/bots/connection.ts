@@ -67,7 +67,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
           waits.endAll()
           reason = await unlessAborted(listening.lost, ended)
           began = performance.now()
-          if (listening.isOwn || began - since > STEADY_MS) failedAttempts = 0
+          if (began - since > STEADY_MS) failedAttempts = 0
         }
       } catch (error) {
         reason = error

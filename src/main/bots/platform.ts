@@ -35,8 +35,6 @@ export interface Listening {
   /** Settles with the reason once it hears nothing more; `OwnerNeeded` means that it never will. */
   lost: Promise<Error>
   note?: Note
-  /** It may be opened anew at once, as often as it closes: nobody counts that, and nothing waits there meanwhile. */
-  isOwn?: boolean
 }
 
 /** What its owner should know of a bot although it runs. */

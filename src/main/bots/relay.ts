@@ -42,7 +42,7 @@ export async function listenToRelay(
   const lost = socket.closed.then(
     ({ code }) => new Error(`The relay ${relay} has closed the connection (${code}).`),
   )
-  return { lost, isOwn: true }
+  return { lost }
 }
 
 function hearPlain(frame: RelayMessageFrame, address: string, hear: Hear): void {
