@@ -5,8 +5,9 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
-import { SOON } from '#tests/support/soon.ts'
+import { createChance } from '#tests/support/chance.ts'
 import { closeDb, getDb, survivingDamage } from './database.ts'
+import { listMessages, truncateMessagesFrom, updateMessage } from './messages.ts'
 import { updateSchema } from './schema.ts'
 import { getSession } from './sessions.ts'
 
@@ -90,22 +91,6 @@ test.each([
   }
 })
 
-test('what was deleted is gone from the disk, also what an earlier version left there', async () => {
-  const { home, file } = homeWith(`${FIRST_TABLES}
-    UPDATE messages SET content = '"${'long gone '.repeat(1000)}"'; DELETE FROM messages;`)
-  expect(readFileSync(file, 'latin1')).toContain('long gone')
-  const running = await startApplication({ home })
-  app = running
-  const content = JSON.stringify('just deleted '.repeat(1000))
-  const message = { id: 'n', sessionId: 's', role: 'user', content, createdAt: 1, sortOrder: 0 }
-  await running.invoke('DbService.addMessage', message)
-  await running.invoke('DbService.deleteSession', 's')
-  const readAll = () => [file, `${file}-wal`].map((path) => readFileSync(path, 'latin1')).join('')
-  await vi.waitFor(() => expect(readAll().includes('just deleted')).toBe(false), SOON)
-  app = await running.restart()
-  expect(readAll()).not.toMatch(/long gone|just deleted/)
-})
-
 test('a host that is killed loses no message that it has answered', async () => {
   const running = await startApplication()
   const answered: string[] = []
@@ -163,6 +148,47 @@ test.runIf(process.platform === 'linux')(
 const MANY_MESSAGES = `${FIRST_TABLES}
   WITH RECURSIVE numbers(n) AS (VALUES (1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 2000)
   INSERT INTO messages SELECT 'many ' || n, 's', 'user', printf('"%.500c"', 'x'), n, NULL, n FROM numbers;`
+
+test('a power cut costs nothing that was finished, whatever of the last change has reached the disk', () => {
+  const { home, file } = homeWith(MANY_MESSAGES)
+  const paths = [file, `${file}-wal`]
+  const chance = createChance(1)
+  const changes = [
+    () => truncateMessagesFrom({ sessionId: 's', fromSortOrder: 1900 }),
+    () => updateMessage({ id: 'many 1000', patch: { content: JSON.stringify('longer '.repeat(3000)) } }),
+    () => truncateMessagesFrom({ sessionId: 's', fromSortOrder: 1700 }),
+    // Writes what the log holds into the file.
+    () => getDb().exec('PRAGMA wal_checkpoint'),
+  ]
+  // Makes the log.
+  updateMessage({ id: 'm', patch: { content: '"hello again"' } })
+  for (const change of changes) {
+    const before = paths.map((path) => readFileSync(path))
+    change()
+    const after = paths.map((path) => readFileSync(path))
+    const finished = listMessages('s').map(({ id }) => id)
+    for (let cut = 0; cut < 10; cut++) {
+      closeDb()
+      for (const [index, path] of paths.entries())
+        writeFileSync(path, cutPower(before[index] as Buffer, after[index] as Buffer, chance.pick))
+      const kept = new Set(listMessages('s').map(({ id }) => id))
+      expect(finished.filter((id) => !kept.has(id))).toEqual([])
+    }
+    closeDb()
+    for (const [index, path] of paths.entries()) writeFileSync(path, after[index] as Buffer)
+  }
+  expect(readdirSync(join(home, '.Zenthari')).filter((name) => name.includes('damaged'))).toEqual([])
+})
+
+/** The disk writes pieces of 4 KB, in any order. */
+function cutPower(before: Buffer, after: Buffer, pick: (choices: boolean[]) => boolean): Buffer {
+  const left = Buffer.alloc(after.length)
+  before.copy(left)
+  for (let start = 0; start < after.length; start += 4096) {
+    if (pick([true, true, false])) after.copy(left, start, start, start + 4096)
+  }
+  return left
+}
 
 test('a database that is none is refused with advice and stays as it is', () => {
   const { file } = homeWith('')

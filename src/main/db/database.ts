@@ -1,12 +1,12 @@
 /** The one connection to `data.db`; every statement runs synchronously on the host's event loop. */
-import { closeSync, constants, mkdirSync, openSync } from 'node:fs'
+import { closeSync, constants, mkdirSync, openSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { errorMessage } from '#shared/error-message.ts'
 import { reportDamage } from '../damaged-files.ts'
 import { getDataDir, ONLY_FOR_THE_USER } from '../data-directory.ts'
 import { type Sentence, StartError } from '../start-error.ts'
-import { finishRescue, rescueFile, wouldLoseLog } from './rescue/rescue.ts'
+import { finishRescue, rescueFile } from './rescue/rescue.ts'
 import { updateSchema } from './schema.ts'
 import { inTransaction } from './transaction.ts'
 
@@ -14,9 +14,6 @@ export const databaseFile = () => join(getDataDir(), 'data.db')
 
 /** Whatever lies there: a named pipe would hold up the start until somebody reads it. */
 const OPENED_OR_MADE = constants.O_WRONLY | constants.O_CREAT | (constants.O_NONBLOCK ?? 0)
-
-/** A backup or a database browser may hold the file for a moment; a message must not be lost for that. */
-export const LONGEST_WAIT_MS = 2000
 
 let connection: DatabaseSync | undefined
 const statements = new Map<string, StatementSync>()
@@ -77,7 +74,8 @@ function openDb(): DatabaseSync {
   try {
     mkdirSync(getDataDir(), { recursive: true, mode: 0o700 })
     finishRescue(file)
-    if (wouldLoseLog(file)) rescue(file)
+    // SQLite would delete the log, and all that only the log still holds.
+    if (!sizeOf(file) && sizeOf(`${file}-wal`)) rescue(file)
     try {
       return openFile(file)
     } catch (error) {
@@ -92,7 +90,8 @@ function openDb(): DatabaseSync {
 function openFile(file: string): DatabaseSync {
   // Made here, because the files that SQLite puts beside it take over who may read it.
   closeSync(openSync(file, OPENED_OR_MADE, ONLY_FOR_THE_USER))
-  const db = new DatabaseSync(file, { timeout: LONGEST_WAIT_MS })
+  // A backup or a database browser may hold the file for a moment; a message must not be lost for that.
+  const db = new DatabaseSync(file, { timeout: 2000 })
   try {
     prepareFile(db)
     return db
@@ -100,6 +99,10 @@ function openFile(file: string): DatabaseSync {
     db.close()
     throw error
   }
+}
+
+function sizeOf(file: string): number {
+  return statSync(file, { throwIfNoEntry: false })?.size ?? 0
 }
 
 function prepareFile(db: DatabaseSync): void {
@@ -114,8 +117,6 @@ function prepareFile(db: DatabaseSync): void {
   })
   const { journal_mode: mode } = db.prepare('PRAGMA journal_mode = WAL').get() ?? {}
   db.exec('PRAGMA foreign_keys = ON')
-  // Deleted is gone, and not only out of sight.
-  db.exec('PRAGMA secure_delete = ON')
   // What has been answered as written outlives a power cut as well: `storeChange` waits for the log. Without one, as on
   // some network drives, the database has to see to it.
   db.exec(`PRAGMA synchronous = ${mode === 'wal' ? 'NORMAL' : 'FULL'}`)

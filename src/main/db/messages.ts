@@ -6,7 +6,6 @@ import {
   type NewMessage,
 } from '#shared/stored-records.ts'
 import { getDb } from './database.ts'
-import { forgetDeleted } from './forget-deleted.ts'
 import { joinEndsOf, withEnds } from './message-ends.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 import { inTransaction } from './transaction.ts'
@@ -45,17 +44,14 @@ export function updateMessage({ id, patch }: { id: string; patch: MessagePatch }
 
 export function clearMessages(sessionId: string): void {
   run('DELETE FROM messages WHERE session_id = ?', sessionId)
-  forgetDeleted()
 }
 
 export function removeMessages({ ids }: { sessionId: string; ids: string[] }): void {
   run('DELETE FROM messages WHERE id IN (SELECT value FROM json_each(?))', JSON.stringify(ids))
-  forgetDeleted()
 }
 
 export function truncateMessagesFrom(cut: { sessionId: string; fromSortOrder: number }): void {
   run('DELETE FROM messages WHERE session_id = ? AND sort_order >= ?', cut.sessionId, cut.fromSortOrder)
-  forgetDeleted()
 }
 
 function writeMessage(message: NewMessage): void {

@@ -8,7 +8,6 @@ import {
   sessionColumns,
 } from '#shared/stored-records.ts'
 import { getDb } from './database.ts'
-import { forgetDeleted } from './forget-deleted.ts'
 import { listMessages, replaceMessages } from './messages.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 import { inTransaction } from './transaction.ts'
@@ -68,7 +67,6 @@ export function updateSession({ id, patch }: { id: string; patch: SessionPatch }
 export function deleteSession(id: string): void {
   jobsOfDeleted.set(id, findAll('SELECT id FROM cron_jobs WHERE session_id = ?', id))
   run('DELETE FROM sessions WHERE id = ?', id)
-  forgetDeleted()
 }
 
 /** Sessions that belong to a bot stay. */
@@ -77,5 +75,4 @@ export function clearAllSessions(): void {
     run('DELETE FROM messages WHERE session_id IN (SELECT id FROM sessions WHERE plugin_id IS NULL)')
     run('DELETE FROM sessions WHERE plugin_id IS NULL')
   })
-  forgetDeleted()
 }

@@ -1,7 +1,6 @@
 import type { Done } from '#shared/answers.ts'
 import { finishChanges, storeChange } from '../db/changes.ts'
 import { closeDb, getDb, survivingDamage } from '../db/database.ts'
-import { forgetOldRemains } from '../db/forget-deleted.ts'
 import { joinEnds, updateMessageEnd } from '../db/message-ends.ts'
 import * as messages from '../db/messages.ts'
 import * as plans from '../db/plans.ts'
@@ -22,7 +21,6 @@ export function registerDbHandlers({
     finishChanges()
     try {
       joinEnds()
-      forgetOldRemains()
     } finally {
       closeDb()
     }

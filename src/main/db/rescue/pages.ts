@@ -2,31 +2,30 @@
  * The pages of a database file without SQLite, which refuses a damaged one. A page that the log beside the file
  * holds is newer than that of the file, and may be the only one: the file may have been emptied or lost.
  */
-import { readLog } from './log.ts'
-import { openPart } from './part.ts'
+import { closeSync, existsSync, fstatSync, openSync, readSync } from 'node:fs'
 
 export interface Pages {
   count: number
-  isLogDamaged: boolean
   /** Throws for a page that is not there. */
   read(number: number): Buffer
   close(): void
 }
 
 const FILE_MARK = 'SQLite format 3\0'
+const LOG_HEADER = 32
+const FRAME_HEADER = 24
 const USUAL_PAGE_SIZE = 4096
-const PAGE_SIZES = Array.from({ length: 8 }, (_, power) => 512 << power)
 
 export function openPages(path: string): Pages {
   const file = openPart(path)
   const log = openPart(`${path}-wal`)
   const fileHeader = file.read(0, 100)
-  const size = findPageSize(fileHeader, log.read(0, 32))
-  const { pages: inLog, isDamaged } = readLog(log, size)
+  const logHeader = log.read(0, LOG_HEADER)
+  const size = findPageSize(fileHeader, logHeader)
+  const inLog = findLoggedPages(log, logHeader, size)
 
   return {
     count: inLog.keys().reduce((most, number) => Math.max(most, number), Math.ceil(file.size / size)),
-    isLogDamaged: isDamaged,
     read(number) {
       const place = inLog.get(number)
       const page = place === undefined ? file.read((number - 1) * size, size) : log.read(place, size)
@@ -40,12 +39,49 @@ export function openPages(path: string): Pages {
   }
 }
 
-function findPageSize(fileHeader: Buffer, logHeader: Buffer): number {
-  if (fileHeader.toString('latin1', 0, 16) === FILE_MARK) {
-    const size = fileHeader.readUInt16BE(16)
-    // The largest size does not fit into these two bytes.
-    return size === 1 ? 65_536 : size
+interface Part {
+  size: number
+  /** Shorter at the end of the file. */
+  read(place: number, length: number): Buffer
+  close(): void
+}
+
+function openPart(path: string): Part {
+  if (!existsSync(path)) return { size: 0, read: () => Buffer.alloc(0), close: () => undefined }
+  const file = openSync(path, 'r')
+  return {
+    size: fstatSync(file).size,
+    read(place, length) {
+      if (place < 0) return Buffer.alloc(0)
+      const bytes = Buffer.alloc(length)
+      return bytes.subarray(0, readSync(file, bytes, 0, length, place))
+    },
+    close: () => closeSync(file),
   }
-  const size = logHeader.length > 12 ? logHeader.readUInt32BE(8) : 0
-  return PAGE_SIZES.includes(size) ? size : USUAL_PAGE_SIZE
+}
+
+function findPageSize(fileHeader: Buffer, logHeader: Buffer): number {
+  if (logHeader.length === LOG_HEADER) return logHeader.readUInt32BE(8)
+  if (fileHeader.toString('latin1', 0, 16) !== FILE_MARK) return USUAL_PAGE_SIZE
+  const size = fileHeader.readUInt16BE(16)
+  // The largest size does not fit into these two bytes.
+  return size === 1 ? 65_536 : size
+}
+
+/** Where the log holds the newest of each page. What follows the last finished transaction does not count. */
+function findLoggedPages(log: Part, header: Buffer, size: number): Map<number, number> {
+  const finished = new Map<number, number>()
+  const open = new Map<number, number>()
+  const mark = header.subarray(16, 24)
+  for (let place = LOG_HEADER; place + FRAME_HEADER + size <= log.size; place += FRAME_HEADER + size) {
+    const frame = log.read(place, FRAME_HEADER)
+    // The log is written over from its start; from here on it is older than its header.
+    if (!frame.subarray(8, 16).equals(mark)) break
+    open.set(frame.readUInt32BE(0), place + FRAME_HEADER)
+    const isFinished = frame.readUInt32BE(4) > 0
+    if (!isFinished) continue
+    for (const [number, content] of open) finished.set(number, content)
+    open.clear()
+  }
+  return finished
 }

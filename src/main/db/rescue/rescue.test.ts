@@ -71,30 +71,6 @@ test.each([
   expect(await readFile(`${(await notice).keptAs}-wal`)).toEqual(log)
 })
 
-test.each([
-  ['its head', 0],
-  ['its first half', 0.3],
-])('damage in %s costs no more than one page of the log, which is kept', async (_name, place) => {
-  const running = await startApplication()
-  app = running
-  for (const transcript of TRANSCRIPTS) await running.invoke('DbService.replaceMessages', transcript)
-  const path = join(running.dataDir, 'data.db-wal')
-  let log = Buffer.alloc(0)
-  const restarted = await killAndDamage(running, async () => {
-    log = await readFile(path)
-    const start = Math.floor(place * log.length)
-    log.fill(0xa5, start, start + 20)
-    await writeFile(path, log)
-  })
-  app = restarted
-  const notice = new Promise<DamagedFile>((resolve) => restarted.on('DamagedFiles.setAside', resolve))
-  const stored = await Promise.all(
-    ['even', 'odd'].map((id) => restarted.invoke('DbService.listMessages', id)),
-  )
-  expect(stored.flat().length).toBeGreaterThan(MESSAGES.length - 40)
-  expect(await readFile(`${(await notice).keptAs}-wal`)).toEqual(log)
-})
-
 test('one damaged page, wherever it is, costs no message that can still be read', async () => {
   home = await mkdtemp(join(tmpdir(), 'zenthari-rescue-'))
   vi.stubEnv('HOME', home)

@@ -2,16 +2,7 @@
  * SQLite refuses whole conversations for one damaged page, and forgets all that a log holds when its file is gone.
  * So every row that can still be read is copied into a new file. What was there before is kept beside it.
  */
-import {
-  closeSync,
-  copyFileSync,
-  existsSync,
-  fsyncSync,
-  openSync,
-  renameSync,
-  rmSync,
-  statSync,
-} from 'node:fs'
+import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync } from 'node:fs'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { nameAside } from '../../damaged-files.ts'
 import { ONLY_FOR_THE_USER } from '../../data-directory.ts'
@@ -36,19 +27,6 @@ export function rescueFile(file: string): string | undefined {
   } finally {
     rmSync(draft, { force: true })
   }
-}
-
-/**
- * SQLite would delete the log, and all that only the log still holds, when the file is gone; and what stands behind the
- * first damage in it.
- */
-export function wouldLoseLog(file: string): boolean {
-  const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0
-  if (!sizeOf(`${file}-wal`)) return false
-  if (!sizeOf(file)) return true
-  const pages = openPages(file)
-  pages.close()
-  return pages.isLogDamaged
 }
 
 /** Also after a host that died in the middle of it: the old log must never meet the new file. */

@@ -18,7 +18,7 @@ export interface SearchTask {
 const { file, words } = workerData as SearchTask
 // The host writes at the same time, and never for long.
 const db = new DatabaseSync(file, { timeout: 10_000 })
-db.exec('PRAGMA synchronous = NORMAL; PRAGMA secure_delete = ON')
+db.exec('PRAGMA synchronous = NORMAL')
 try {
   gatherTexts(db)
 } catch (error) {
