@@ -3,17 +3,13 @@
  * it meanwhile, and each starts from what the one before it has written.
  */
 import { createHash } from 'node:crypto'
-import { copyFile } from 'node:fs/promises'
+import { copyFile, readFile } from 'node:fs/promises'
 import { nameAside, reportDamage } from './damaged-files.ts'
 import { ONLY_FOR_THE_USER } from './data-directory.ts'
-import { readForeignJson } from './foreign-json.ts'
 import type { Host } from './host.ts'
-import { readUtf8 } from './read-bytes.ts'
+import { checkFile } from './read-bytes.ts'
 import { replaceFile } from './replace-file.ts'
 import { unlessMissing } from './unless-missing.ts'
-
-/** Nothing that is kept here has a tenth of it. */
-const LARGEST = 16 * 1024 * 1024
 
 export interface JsonFile<Content> {
   /** Fails when the file is there but cannot be read, so that nobody takes it for empty and writes over it. */
@@ -48,10 +44,10 @@ export function openJsonFile<Content>(
   whenStopping('database', async () => void (await last))
 
   const load = async (): Promise<{ text: string; content: Content }> => {
-    const text = await readUtf8(path, LARGEST).catch(unlessMissing)
+    const text = await readText(path).catch(unlessMissing)
     if (text === null) return { text: '', content: empty }
     // Nothing is no JSON either: a file that is there and empty has lost what it held.
-    const content = parse(readForeignJson(text))
+    const content = parse(parseJson(text))
     if (content !== undefined) {
       if (keepsLast) lastContent = content
       return { text, content }
@@ -75,5 +71,20 @@ export function openJsonFile<Content>(
         // The stores of the page save after every change, most of which concern nothing that they keep.
         if (changed !== text) await replaceFile(path, Buffer.from(changed), ONLY_FOR_THE_USER)
       }),
+  }
+}
+
+/** However long: no limit for what others give may cost the user what the application itself has written. */
+async function readText(path: string): Promise<string> {
+  await checkFile(path)
+  return readFile(path, 'utf8')
+}
+
+function parseJson(text: string): unknown {
+  try {
+    // Some editors put a byte order mark in front.
+    return JSON.parse(text.replace(/^\uFEFF/, ''))
+  } catch {
+    return undefined
   }
 }

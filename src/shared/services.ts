@@ -13,7 +13,7 @@ import type { DbEvents, DbService } from './services/db.ts'
 import type { DialogEvents, DialogService } from './services/dialogs.ts'
 import type { FsEvents, FsService } from './services/fs.ts'
 import type { CronEvents, CronScheduler } from './services/jobs.ts'
-import type { ConfigStore, SettingsFile } from './services/key-value-files.ts'
+import type { ConfigStore, SettingsFile, SubAgentFile } from './services/key-value-files.ts'
 import type { MainWindow, MainWindowEvents } from './services/main-window.ts'
 import type { McpEvents, McpService } from './services/mcp.ts'
 import type { NotifyEvents, NotifyService } from './services/notify.ts'
@@ -41,6 +41,7 @@ export interface Services {
   ShellService: ShellService
   ProcessManager: ProcessManager
   SettingsFile: SettingsFile
+  SubAgentFile: SubAgentFile
   ConfigStore: ConfigStore
   DbService: DbService
   AgentCatalog: AgentCatalog

@@ -61,6 +61,18 @@ test('what could not be read for a moment is not replaced by the defaults that f
   expect(await app.invoke('SettingsFile.set', { key: 'store', value: 'new' })).toEqual({ success: true })
 })
 
+test('what sub-agents have done leaves the settings of earlier versions, however much it is', async () => {
+  const work = { state: { completedSubAgents: { a: '105,230,{"b":[7]},\n'.repeat(1_000_000) } }, version: 0 }
+  const settings = { state: { theme: 'dark' }, version: 0 }
+  const stored = { 'mendril-settings': settings, 'Zenthari-agent': work }
+  await writeFile(path('settings.json'), JSON.stringify(stored))
+  expect(await app.invoke('SettingsFile.get', 'mendril-settings')).toEqual(settings)
+  expect(await app.invoke('SubAgentFile.get', 'Zenthari-agent')).toEqual(work)
+  expect(JSON.parse(await read('settings.json'))).toEqual({ 'mendril-settings': settings })
+  expect(await app.invoke('SubAgentFile.get', 'Zenthari-agent')).toEqual(work)
+  expect((await readdir(app.dataDir)).filter((name) => name.includes('damaged'))).toEqual([])
+})
+
 test.runIf(process.platform === 'linux')('a write that breaks off leaves the file as it was', async () => {
   // Some people keep their settings elsewhere and link to them from here.
   await writeFile(path('linked.json'), '{"store":"mine"}')

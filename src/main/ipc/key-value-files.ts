@@ -1,24 +1,46 @@
-/** `settings.json` and `config.json`, with one entry for each store of the page. */
+/** `settings.json` and its like, with one entry for each store of the page. */
 import { join } from 'node:path'
 import type { Served } from '#shared/channel/names.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
-import { openJsonFile } from '../json-file.ts'
+import { type JsonFile, openJsonFile } from '../json-file.ts'
 
 type Values = Record<string, unknown>
+type ValuesFile = JsonFile<Values> & { path: string }
 
 export function registerSettingsHandlers(host: Host): void {
-  host.channel.serve('SettingsFile', openKeyValueFile(host, 'settings', '[Settings]'))
+  const settings = openValues(host, 'settings')
+  const subAgents = takeOut('Zenthari-agent', settings, openValues(host, 'sub-agents'))
+  host.channel.serve('SettingsFile', serveValues(settings, '[Settings]'))
+  host.channel.serve('SubAgentFile', serveValues(subAgents, '[SubAgents]'))
 }
 
 export function registerConfigHandlers(host: Host): void {
-  host.channel.serve('ConfigStore', openKeyValueFile(host, 'config', '[ConfigStore]'))
+  host.channel.serve('ConfigStore', serveValues(openValues(host, 'config'), '[ConfigStore]'))
 }
 
-function openKeyValueFile(host: Host, name: string, logTag: string): Served<'SettingsFile'> {
+function openValues(host: Host, name: string): ValuesFile {
   const path = join(getDataDir(), `${name}.json`)
-  const file = openJsonFile<Values>(host, path, { empty: {}, parse: asValues })
+  return { path, ...openJsonFile<Values>(host, path, { empty: {}, parse: asValues }) }
+}
+
+/** The settings of earlier versions also hold this entry, and were written anew with all of it at each change. */
+function takeOut(key: string, settings: ValuesFile, file: ValuesFile): ValuesFile {
+  return {
+    ...file,
+    async read() {
+      const { [key]: kept } = await settings.read()
+      if (kept !== undefined) {
+        await file.change((values) => ({ [key]: kept, ...values }))
+        await settings.change(({ [key]: _moved, ...others }) => others)
+      }
+      return file.read()
+    },
+  }
+}
+
+function serveValues(file: ValuesFile, logTag: string): Served<'SettingsFile'> {
   /** Whoever got nothing for these goes on with defaults, which must not replace what the file holds. */
   const unreadKeys = new Set<string>()
 
@@ -39,7 +61,8 @@ function openKeyValueFile(host: Host, name: string, logTag: string): Served<'Set
     async set({ key, value }) {
       try {
         await file.change((values) => {
-          if (unreadKeys.has(key)) throw new Error(`${path} could not be read, so it is not overwritten.`)
+          if (unreadKeys.has(key))
+            throw new Error(`${file.path} could not be read, so it is not overwritten.`)
           return { ...values, [key]: value }
         })
         return { success: true }

@@ -11,5 +11,8 @@ export interface KeyValueFile {
 /** `settings.json` */
 export interface SettingsFile extends KeyValueFile {}
 
+/** `sub-agents.json`: what they have done, which may be many megabytes. */
+export interface SubAgentFile extends KeyValueFile {}
+
 /** `config.json` */
 export interface ConfigStore extends KeyValueFile {}

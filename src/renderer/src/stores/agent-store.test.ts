@@ -206,7 +206,7 @@ test('finished sub-agents go to the history with the next turn of their session 
   }
   store.getState().clearToolCalls('one')
 
-  const file = join(app.dataDir, 'settings.json')
+  const file = join(app.dataDir, 'sub-agents.json')
   const saved = async () => JSON.parse(await readFile(file, 'utf8').catch(() => '{}'))['Zenthari-agent']
   await vi.waitUntil(async () => (await saved())?.state.subAgentHistory.length, SOON)
   vi.resetModules()

@@ -3,7 +3,7 @@
  * tools belong to the session whose run they are part of, and the lists on screen are those of the active one.
  */
 import { persist } from 'zustand/middleware'
-import { createCalmStorage, fitIntoFile } from '../base/ipc/ipc-storage.ts'
+import { createCalmStorage, fitIntoFile, subAgentStorage } from '../base/ipc/ipc-storage.ts'
 import { sessionCommands } from '../base/ipc/session-commands.ts'
 import { answer, waitForAnswer } from './agent/approvals.ts'
 import type { BackgroundProcesses } from './agent/background-processes.ts'
@@ -208,10 +208,10 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
     {
       name: 'Zenthari-agent',
       skipHydration: true,
-      storage: createCalmStorage<KeptFields>((kept) => ({
-        ...kept,
-        subAgentHistory: fitIntoFile(kept.subAgentHistory),
-      })),
+      storage: createCalmStorage<KeptFields>(
+        (kept) => ({ ...kept, subAgentHistory: fitIntoFile(kept.subAgentHistory) }),
+        subAgentStorage,
+      ),
       partialize: ({ completedSubAgents, subAgentHistory }) => ({ completedSubAgents, subAgentHistory }),
       // Older files also hold the tools that were allowed: that counts for one run and ends with it.
       merge: (kept, state) => {

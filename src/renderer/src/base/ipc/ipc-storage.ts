@@ -1,6 +1,6 @@
 /**
- * Where the persisted stores keep themselves: `settings.json`, or `config.json` for the providers. The file
- * holds a store's envelope as an object, since the host reads single settings from it.
+ * Where the persisted stores keep themselves: `settings.json`, `config.json` for the providers, or `sub-agents.json`. The
+ * file holds a store's envelope as an object, since the host reads single settings from it.
  */
 import type { PersistStorage, StateStorage, StorageValue } from 'zustand/middleware'
 import { shallow } from 'zustand/shallow'
@@ -9,8 +9,11 @@ import { ipcClient } from './ipc-client.ts'
 
 export const ipcStorage = createFileStorage('SettingsFile')
 export const configStorage = createFileStorage('ConfigStore')
+export const subAgentStorage = createFileStorage('SubAgentFile')
 
-function createFileStorage(service: 'SettingsFile' | 'ConfigStore'): StateStorage<Promise<void>> {
+function createFileStorage(
+  service: 'SettingsFile' | 'ConfigStore' | 'SubAgentFile',
+): StateStorage<Promise<void>> {
   const latest = new Map<string, unknown>()
   const save = async (key: string) => {
     const answer = await ipcClient.invoke(`${service}.set`, { key, value: latest.get(key) })
@@ -46,11 +49,12 @@ const LONGEST_DELAY_MS = 500
 const HISTORY_LIMIT = 2_000_000
 
 /**
- * For the stores that follow the agents, many times a second: writes `settings.json` only when a field that is
- * kept has changed, and at most twice a second. What changes before the file is read gives way to the file.
+ * For the stores that follow the agents, many times a second: writes the file only when a field that is kept has
+ * changed, and at most twice a second. What changes before the file is read gives way to the file.
  */
 export function createCalmStorage<Kept extends object>(
   toFile: (kept: Kept) => Kept = (kept) => kept,
+  storage = ipcStorage,
 ): PersistStorage<Kept> {
   /** What the file holds or will hold; undefined until it has been read. */
   let kept: StorageValue<Kept> | null | undefined
@@ -64,7 +68,7 @@ export function createCalmStorage<Kept extends object>(
 
   return {
     async getItem(key) {
-      const text = await ipcStorage.getItem(key)
+      const text = await storage.getItem(key)
       kept = text === null ? null : (parseOrKeep(text) as StorageValue<Kept>)
       return kept
     },
@@ -72,9 +76,9 @@ export function createCalmStorage<Kept extends object>(
       if (kept === undefined || shallow(value.state, kept?.state)) return
       kept = value
       if (!save) setTimeout(saveNow, LONGEST_DELAY_MS)
-      save = () => void ipcStorage.setItem(key, JSON.stringify({ ...value, state: toFile(value.state) }))
+      save = () => void storage.setItem(key, JSON.stringify({ ...value, state: toFile(value.state) }))
     },
-    removeItem: (key) => ipcStorage.removeItem(key),
+    removeItem: (key) => storage.removeItem(key),
   }
 }
 
