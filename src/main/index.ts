@@ -10,7 +10,6 @@ import { getDataDir, keepDataPrivate } from './data-directory.ts'
 import { getAppDirectory } from './desktop/app-directory.ts'
 import { createDesktop } from './desktop/create-desktop.ts'
 import { claimInstance, type Instance } from './desktop/single-instance.ts'
-import { keepMemoryFree } from './free-memory.ts'
 import { StartError } from './start-error.ts'
 import { createStopping } from './stopping.ts'
 import { removeLeftFolders } from './temporary-folder.ts'
@@ -68,7 +67,6 @@ async function start(): Promise<void> {
     startServices(previews).then(ready.resolve),
   ])
   afterStart(removeLeftFolders)
-  afterStart(keepMemoryFree)
   setTimeout(beginTasks, FIRST_SCREEN_MS)
   whereToFind = hasWindow
     ? 'Zenthari is already running; its window is shown.'
