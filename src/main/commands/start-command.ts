@@ -42,18 +42,19 @@ interface CommandOptions {
 /** How long the last output may take to arrive when something in the background keeps the stream open. */
 const LAST_OUTPUT_MS = 100
 
-/** For programs that nobody sits in front of. */
-export const UNATTENDED = {
-  // Without a terminal it would keep what it prints to itself for long.
-  ...{ PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' },
-  // An editor that nobody sees would be waited for, as by "git rebase --continue": this one leaves the text as it is.
-  ...{ GIT_EDITOR: 'true', EDITOR: 'true', VISUAL: 'true' },
-}
+/** Without a terminal it would keep what it prints to itself for long. */
+export const PYTHON = { PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' }
+
+/**
+ * Where nobody has named an editor, git would open one that nobody sees, and wait for it. This one leaves the text as it is.
+ * Any other comes before it: that of the user, of the repository or of the command itself.
+ */
+const NO_EDITOR = { EDITOR: 'true' }
 
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */
 export function startCommand(line: string, { cwd, env: environment, stdin }: CommandOptions): StartedCommand {
   const isWindows = process.platform === 'win32'
-  const { mark, env } = markCommand({ ...environment, ...UNATTENDED })
+  const { mark, env } = markCommand({ ...NO_EDITOR, ...environment, ...PYTHON })
   // Windows' own programs write UTF-8 only after this.
   const child = spawn(isWindows ? `chcp 65001 >nul & ${line}` : line, {
     shell: SYSTEM_SHELL,

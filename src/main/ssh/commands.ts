@@ -6,7 +6,7 @@ import type { OnServer } from '#shared/services/ssh.ts'
 import { answering } from '../answering.ts'
 import { followCommand, tellNotStarted, tellStopped } from '../commands/run-command.ts'
 import { createCommands, type RunningOptions } from '../commands/serve-commands.ts'
-import { UNATTENDED } from '../commands/start-command.ts'
+import { PYTHON } from '../commands/start-command.ts'
 import type { Host } from '../host.ts'
 import { lostWhileRunning } from './failure.ts'
 import type { Lines } from './lines.ts'
@@ -54,7 +54,7 @@ async function run(
   const starting = findSystem(server).then(({ env, shellPath }) =>
     startScript(server, `exec ${quoteForShell(shellPath)} -c ${quoteForShell(command)}`, {
       cwd,
-      env: { ...env, ...UNATTENDED },
+      env: { ...env, ...PYTHON },
     }),
   )
   try {

@@ -144,16 +144,27 @@ test('what goes on in the background can be read on, and its end is told once, w
   expect(takeEndedCommands('session')).toEqual([])
 })
 
-test('a command works in the folder that it names, and waits for no editor', async () => {
+test('a command works in the folder that it names', async () => {
   mkdirSync(join(app.home, 'dist/js'), { recursive: true })
   for (const cwd of ['dist', join(app.home, 'dist')])
-    expect(await start({ command: 'ls; $GIT_EDITOR x', cwd }).answer).toMatchObject({
-      exitCode: 0,
-      stdout: 'js\n',
-    })
+    expect(await start({ command: 'ls', cwd }).answer).toMatchObject({ exitCode: 0, stdout: 'js\n' })
   expect(await start({ command: 'ls', cwd: 'gone' }).answer).toMatchObject({
     error: expect.stringContaining('gone'),
   })
+})
+
+test('git waits for no editor that nobody sees, and takes each that is named', async () => {
+  const git = 'git -c user.name=a -c user.email=a@b'
+  const name = (editor: string) => `"sed -i '1s/.*/${editor}/'"`
+  const command = [
+    'git init -q editors && cd editors',
+    `${git} commit --allow-empty -qm first`,
+    `${git} commit --allow-empty -q --amend; git log --format=%s`,
+    `EDITOR=${name('of the command')} ${git} commit --allow-empty -q --amend; git log --format=%s`,
+    `${git} -c core.editor=${name('of the repository')} commit --allow-empty -q --amend; git log --format=%s`,
+  ].join(' && ')
+  const { stdout } = await start({ command }).answer
+  expect(stdout).toBe('first\nof the command\nof the repository\n')
 })
 
 test('what its author has sent to the background can be watched and stopped', async () => {
