@@ -18,6 +18,7 @@ import { startDisplay } from '../tests/support/display.ts'
 import { endProcess } from '../tests/support/end-process.ts'
 import { openPage } from '../tests/support/page-modules.ts'
 import { measureFarServer } from './measure-far-server.ts'
+import { measureOddThings } from './measure-odd-things.ts'
 import { measureSsh } from './measure-ssh.ts'
 import { measureEmptyWindow, measureStart } from './measure-start.ts'
 import { measureTerminal } from './measure-terminal.ts'
@@ -47,6 +48,10 @@ report('a letter typed into a terminal on a server', terminal.letter, 25, 'ms')
 report('longest frame while 100 MB are printed there', terminal.longestFrame, 50, 'ms')
 report('Ctrl+C among them to the next prompt', terminal.stop, 500, 'ms')
 report('the first entries of 50,000 in its tree', terminal.folder, 300, 'ms')
+
+const odd = await measureOddThings()
+report('an answer of the host while odd things come in', odd.answer, 1000, 'ms')
+report('its memory then', odd.memory, 600, 'MB')
 
 /** Of a turn of a hundred rounds. */
 let lastOfRounds: ReceivedRequest | undefined

@@ -1,5 +1,6 @@
 /** The real host with running bots. A test takes the place of the page, and of the people in the chats. */
-import { expect, vi } from 'vitest'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect } from 'vitest'
 import type { PluginSessionTask, PluginState } from '#shared/services/bots.ts'
 import type { ChatPlatform } from '../peers/bots/platform-server.ts'
 import { type Application, type StartOptions, startApplication } from './application.ts'
@@ -16,7 +17,16 @@ export interface RunningBot<Platform extends ChatPlatform> {
   send(chatId: string, content: string): Promise<unknown>
 }
 
-export const soon = <Value>(check: () => Value) => vi.waitFor(check, SOON)
+/** Like `vi.waitFor`, which only tests can call and no measurement. */
+export async function soon<Value>(check: () => Value): Promise<Awaited<Value>> {
+  for (const until = Date.now() + SOON.timeout; ; await sleep(50)) {
+    try {
+      return await check()
+    } catch (error) {
+      if (Date.now() > until) throw error
+    }
+  }
+}
 
 /** One of each platform, in the same order. */
 export async function startBots<Platforms extends ChatPlatform[]>(

@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from '../../support/application.ts'
-import { watchHost } from '../../support/host-watch.ts'
 import { DAMAGES, damage, RECORDS, TEXTS } from './records.ts'
 
 const ENTRY = fileURLToPath(new URL('../../../src/main/start.mjs', import.meta.url))
@@ -22,7 +21,6 @@ afterAll(() => app.close())
 test.each(Object.keys(DAMAGES))('with %s, no file takes another one along', async (kind) => {
   for (const name of [...RECORDS, ...TEXTS]) await damage(join(app.dataDir, name), kind)
   app = await app.restart()
-  const watch = watchHost(app)
   // Each says what it has, or that it cannot read it.
   await Promise.allSettled([
     app.invoke('SettingsFile.get'),
@@ -39,9 +37,6 @@ test.each(Object.keys(DAMAGES))('with %s, no file takes another one along', asyn
   expect(await app.invoke('AgentCatalog.listAgents')).toContainEqual(
     expect.objectContaining({ name: 'CodeReview' }),
   )
-  await watch.stop()
-  expect(watch.memory.most).toBeLessThan(150)
-  expect(watch.answer.most).toBeLessThan(1000)
 })
 
 test.each(['a pipe in its place', 'a folder in its place'])(

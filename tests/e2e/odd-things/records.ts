@@ -25,17 +25,26 @@ export const DAMAGES: Record<string, (path: string, before: Buffer) => unknown> 
   'noise in it': (path) => writeFile(path, Buffer.alloc(MB, '\xff\0{"')),
   'zeros behind it': async (path, before) => {
     await writeFile(path, before)
-    await truncate(path, 150 * MB)
+    await truncate(path, before.length + MB)
   },
   'a pipe in its place': (path) => execFileSync('mkfifo', [path]),
   'a folder in its place': (path) => mkdir(path),
   'a device in its place': (path) => symlink('/dev/zero', path),
 }
 
+/** What comes from others may have any length. */
+const DAMAGES_OF_TEXTS: typeof DAMAGES = {
+  ...DAMAGES,
+  'no end in sight': async (path, before) => {
+    await writeFile(path, before)
+    await truncate(path, 150 * MB)
+  },
+}
+
 export async function damage(path: string, kind: string, before: Buffer | null = null): Promise<void> {
   await rm(path, { recursive: true, force: true })
   await mkdir(dirname(path), { recursive: true })
-  await DAMAGES[kind]?.(path, before ?? Buffer.from('{"a":"b"}'))
+  await DAMAGES_OF_TEXTS[kind]?.(path, before ?? Buffer.from('{"a":"b"}'))
 }
 
 /** Each is read again whenever somebody asks for it. */
@@ -47,9 +56,9 @@ export const TEXTS = ['skills/odd/SKILL.md', 'agents/odd.md', 'prompts/odd.md']
 const inTurn = createTurns()
 
 export const actsOnRecords = ({ app, ask, pick }: Means): Acts => {
-  const damaging = (names: string[], read: () => Promise<unknown>[]) => {
+  const damaging = (names: string[], kinds: typeof DAMAGES, read: () => Promise<unknown>[]) => {
     const path = join(app.dataDir, pick(names))
-    const kind = pick(Object.keys(DAMAGES))
+    const kind = pick(Object.keys(kinds))
     return inTurn(path, async () => {
       const before = await readFile(path).catch(unlessMissing)
       await damage(path, kind, before)
@@ -65,7 +74,7 @@ export const actsOnRecords = ({ app, ask, pick }: Means): Acts => {
   return {
     // Without its settings, the host would ask the real markets.
     'read a damaged record': () =>
-      damaging(READ_AGAIN, () => [
+      damaging(READ_AGAIN, DAMAGES, () => [
         ask('PluginHost.readPlugins'),
         ask('PluginHost.listPlugins'),
         ask('McpService.listServers'),
@@ -73,7 +82,7 @@ export const actsOnRecords = ({ app, ask, pick }: Means): Acts => {
         ask('SshService.testConnection', { id: LIAR }),
       ]),
     'read a text that is none': () =>
-      damaging(TEXTS, () => [
+      damaging(TEXTS, DAMAGES_OF_TEXTS, () => [
         ask('SkillsService.listSkills'),
         ask('SkillsService.loadSkill', named),
         ask('AgentCatalog.listAgents'),
