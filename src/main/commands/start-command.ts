@@ -51,12 +51,14 @@ export const PYTHON = { PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFF
  */
 const NO_EDITOR = { EDITOR: 'true' }
 
+/** Windows' own programs do so only after this. It is named by its place, since a folder may hold a `chcp.bat`. */
+const WRITE_UTF8 = '%SystemRoot%\\System32\\chcp.com 65001 >nul'
+
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */
 export function startCommand(line: string, { cwd, env: environment, stdin }: CommandOptions): StartedCommand {
   const isWindows = process.platform === 'win32'
   const { mark, env } = markCommand({ ...NO_EDITOR, ...environment, ...PYTHON })
-  // Windows' own programs write UTF-8 only after this.
-  const child = spawn(isWindows ? `chcp 65001 >nul & ${line}` : line, {
+  const child = spawn(isWindows ? `${WRITE_UTF8} & ${line}` : line, {
     shell: SYSTEM_SHELL,
     cwd,
     env,

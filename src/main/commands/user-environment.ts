@@ -24,8 +24,7 @@ export function userEnvironment(): Promise<NodeJS.ProcessEnv> {
 
 async function readEnvironment(): Promise<NodeJS.ProcessEnv> {
   const env = ownEnvironment()
-  // "git status" would else start a git.bat that somebody has put into the folder.
-  if (process.platform === 'win32') return { ...env, NoDefaultCurrentDirectoryInExePath: '1' }
+  if (process.platform === 'win32') return env
   const whole = askShell(env)
     .catch(withoutAnswer)
     .then((shell) => addFolders(env, shell))

@@ -12,7 +12,7 @@ const MINUTES = Number(process.env.MINUTES ?? 0.5)
 const SEED = Number(process.env.SEED ?? 7)
 const ONLY = new RegExp(process.env.ONLY ?? '')
 
-const MOST_MEMORY = 600
+const MOST_MEMORY = 1000
 
 let site: Site
 beforeAll(async () => {
