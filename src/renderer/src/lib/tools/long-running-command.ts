@@ -21,8 +21,15 @@ const STARTER =
 /** Of a package manager. */
 const OPTIONS = '(?: (?:--(?:prefix|cwd|dir|filter|workspace)|-[CFw])[ =]\\S+| -\\S+)*'
 
+/**
+ * What ends by itself, as in `dev:build`. Anything else that a project has added goes on, as `dev:frontend` does: a server that is
+ * waited for would hold its agent for ten minutes.
+ */
+const ENDING =
+  ':(build|check|types|typecheck|lint|format|setup|install|generate|migrate|seed|reset|clean|stop|down)(?![\\w-])'
+
 const LONG_RUNNING = [
-  `(npm|pnpm|yarn|bun)${OPTIONS}( run)?${OPTIONS} (dev|start|serve|watch|preview)(:(dev|watch|hot|local|prod|server|client|web|api))?(?![\\w:-])`,
+  `(npm|pnpm|yarn|bun)${OPTIONS}( run)?${OPTIONS} (watch|(dev|start|serve|preview)(?!\\S*${ENDING}))(:\\S+)?(?![\\w:-])`,
   '(next|nuxt|astro) (dev|start|preview)\\b',
   'vite( -| dev\\b| serve\\b| preview\\b|$)',
   'webpack( .*)? serve\\b',
