@@ -146,9 +146,9 @@ export function countFire(id: string, firedAt: number): void {
   run('UPDATE cron_jobs SET last_fired_at = ?, fire_count = fire_count + 1 WHERE id = ?', firedAt, id)
 }
 
-/** With all that came of them. */
+/** With all that came of them, in the order in which they have been stored: `putRun` lets the first ones go. */
 export function listWholeRuns(jobId: string): StoredRun[] {
-  const rows = findAll<object>('SELECT * FROM cron_runs WHERE job_id = ? ORDER BY started_at DESC', jobId)
+  const rows = findAll<object>('SELECT * FROM cron_runs WHERE job_id = ? ORDER BY rowid', jobId)
   return rows.map((row) => toRecord(resultColumns, row) as StoredRun)
 }
 

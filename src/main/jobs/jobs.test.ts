@@ -349,6 +349,12 @@ test('a job that runs all year keeps its latest runs, and no other job loses any
   // A clock that was ahead is right again.
   await page.invoke('CronScheduler.markFinished', { jobId: busy, runId: 'right', startedAt: -1 })
   expect(listRuns(-1, busy).map(({ startedAt }) => startedAt)).toEqual([...latest.slice(0, -1), -1])
+  // Deleted and taken back, it goes on in the same order.
+  const answer = await page.invoke('CronScheduler.removeJob', { jobId: busy })
+  if (answer.error !== undefined) throw new Error(answer.error)
+  await page.invoke('CronScheduler.restoreJob', answer.deleted)
+  await page.invoke('CronScheduler.markFinished', { jobId: busy, runId: 'next', startedAt: 203 })
+  expect(listRuns(-1, busy).map(({ startedAt }) => startedAt)).toEqual([203, ...latest.slice(0, -2), -1])
 })
 
 test('by hand, no more than two run at once, and what comes due runs all the same', async () => {
