@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -9,7 +9,7 @@ import { createChance } from '#tests/support/chance.ts'
 import { closeDb, getDb, survivingDamage } from './database.ts'
 import { listMessages, truncateMessagesFrom, updateMessage } from './messages.ts'
 import { updateSchema } from './schema.ts'
-import { getSession } from './sessions.ts'
+import { deleteSession, getSession } from './sessions.ts'
 
 let app: Application | undefined
 const homes: string[] = []
@@ -189,6 +189,14 @@ function cutPower(before: Buffer, after: Buffer, pick: (choices: boolean[]) => b
   }
   return left
 }
+
+test('to delete a large conversation takes next to no room, as on a disk that is full of it', () => {
+  const { file } = homeWith(FIRST_TABLES)
+  updateMessage({ id: 'm', patch: { content: JSON.stringify('a picture '.repeat(500_000)) } })
+  getDb().exec('PRAGMA wal_checkpoint(TRUNCATE)')
+  deleteSession('s')
+  expect(statSync(`${file}-wal`).size).toBeLessThan(200_000)
+})
 
 test('a database that is none is refused with advice and stays as it is', () => {
   const { file } = homeWith('')
