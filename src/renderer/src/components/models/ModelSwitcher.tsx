@@ -1,24 +1,24 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useProviderStore } from '../../stores/provider-store.ts'
+import { withNote } from '../../locales/combine.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
+import { useChatBot } from '../bots/use-chat-bot.ts'
 import { ToolButton } from '../chat/composer/ToolButton.tsx'
-import { chooseModel } from './choose-model.ts'
+import { chooseBotModel, chooseModel } from './choose-model.ts'
 import { ModelIcon } from './icons/ModelIcon.tsx'
 import { ModelList } from './ModelList.tsx'
 import { ModelPopover } from './ModelPopover.tsx'
 import './model-switcher.css'
-import { withNote } from '../../locales/combine.ts'
 import { shortModelName } from './short-name.ts'
+import { useAnsweringModel } from './use-answering-model.ts'
 
 /** The model that answers, and the way to another one. */
 export function ModelSwitcher() {
   const { t } = useTranslation('layout', { keyPrefix: 'topbar' })
   const [isOpen, setOpen] = useState(false)
-  const modelId = useProviderStore((state) => (state.getActiveProvider() ? state.activeModelId : ''))
-  const providerId = useProviderStore((state) => state.activeProviderId)
-  const icon = useProviderStore((state) => state.getActiveModelConfig()?.icon)
-  const builtinId = useProviderStore((state) => state.getActiveProvider()?.builtinId)
+  const bot = useChatBot()
+  const { provider, modelId } = useAnsweringModel()
+  const icon = provider?.models.find(({ id }) => id === modelId)?.icon
   const hasOwnPrompt = useSettingsStore((state) => state.systemPrompt !== '')
   const name = shortModelName(modelId) || t('noModel')
 
@@ -32,7 +32,7 @@ export function ModelSwitcher() {
         <ToolButton
           className="model-switcher"
           hint={withNote(modelId || t('noModel'), t('clickToSwitch'))}
-          icon={<ModelIcon icon={icon} modelId={modelId} providerBuiltinId={builtinId} />}
+          icon={<ModelIcon icon={icon} modelId={modelId} providerBuiltinId={provider?.builtinId} />}
           aria-label={t('modelLabel', { model: name })}
           opens
         >
@@ -41,7 +41,12 @@ export function ModelSwitcher() {
         </ToolButton>
       }
     >
-      <ModelList chosen={{ providerId, modelId }} onChoose={chooseModel} onDone={() => setOpen(false)} />
+      {bot && <p className="model-of-bot">{t('modelOfBot', { name: bot.name })}</p>}
+      <ModelList
+        chosen={{ providerId: provider?.id, modelId }}
+        onChoose={bot ? (...choice) => chooseBotModel(bot.id, ...choice) : chooseModel}
+        onDone={() => setOpen(false)}
+      />
     </ModelPopover>
   )
 }

@@ -33,29 +33,36 @@ const findSession = () =>
     .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
 const look: Step = { tool: 'LS' }
 
-test('the model that its owner chooses for one chat is the bot’s from then on', async () => {
+test('a bot answers with the model that its owner chooses below one of its chats, and with none from elsewhere', async () => {
   const { useChatStore, useProviderStore, usePluginStore } = page.parts
-  const { chooseModel } = await import('../../components/models/choose-model.ts')
+  const { chooseBotModel, chooseModel } = await import('../../components/models/choose-model.ts')
   const [ours] = useProviderStore.getState().providers
   const second = { ...ours?.models[0], id: 'second', name: 'second' } as NonNullable<typeof ours>['models'][0]
   useProviderStore.setState({ providers: [{ ...ours, models: [...(ours?.models ?? []), second] } as never] })
   page.model.setScript([{ text: 'Hello.' }])
   say('Hello')
   await shows('Hello.')
-  useChatStore.getState().setActiveSession(findSession()?.id ?? null)
-  chooseModel('ours', 'second')
   const [id = ''] = page.botIds
+  await page.configure(id, { providerId: 'ours', model: 'scripted' })
+  useChatStore.getState().setActiveSession(findSession()?.id ?? null)
   onTestFinished(async () => {
     await page.configure(id, { providerId: null })
     useChatStore.getState().setActiveSession(null)
     useProviderStore.getState().chooseModel('ours', 'scripted')
   })
-  await page.soon(() =>
-    expect(usePluginStore.getState().plugins.find((bot) => bot.id === id)?.model).toBe('second'),
-  )
+  chooseModel('ours', 'second')
   page.model.setScript([{ text: 'Yes?' }])
   say('You there')
   await shows('Hello.', 'Yes?')
+  expect(page.model.requests.at(-1)?.body).toMatchObject({ model: 'scripted' })
+
+  chooseBotModel(id, 'ours', 'second')
+  await page.soon(() =>
+    expect(usePluginStore.getState().plugins.find((bot) => bot.id === id)?.model).toBe('second'),
+  )
+  page.model.setScript([{ text: 'I am.' }])
+  say('Are you?')
+  await shows('Hello.', 'Yes?', 'I am.')
   expect(page.model.requests.at(-1)?.body).toMatchObject({ model: 'second' })
 })
 

@@ -25,4 +25,5 @@ export const topbar = {
   clickToRename: 'Click to rename',
   renameSession: 'Rename conversation:',
   modelLabel: 'Model: {{model}}',
+  modelOfBot: 'For all chats of {{name}}',
 }

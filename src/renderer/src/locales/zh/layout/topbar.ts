@@ -27,4 +27,5 @@ export const topbar: typeof en.topbar = {
   clickToRename: '点击重命名',
   renameSession: '重命名会话：',
   modelLabel: '模型：{{model}}',
+  modelOfBot: '用于 {{name}} 的所有聊天',
 }

@@ -1,0 +1,23 @@
+import { useShallow } from 'zustand/react/shallow'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { findUsable } from '../../stores/provider/choices.ts'
+import { resolveChosenModelId } from '../../stores/provider/request-config.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
+
+/** What answers in the conversation on screen. The chats of a bot keep its model, whatever is chosen elsewhere. */
+export function useAnsweringModel() {
+  const ofBot = useChatStore(
+    useShallow((state) => {
+      const { pluginId, providerId, modelId } = state.getActiveSession() ?? {}
+      return pluginId ? { providerId, modelId } : {}
+    }),
+  )
+  return useProviderStore(
+    useShallow((state) => {
+      const own = findUsable(state, ofBot.providerId)
+      if (own) return { provider: own, modelId: resolveChosenModelId(own, ofBot.modelId) }
+      const provider = state.getActiveProvider()
+      return { provider, modelId: provider ? state.activeModelId : '' }
+    }),
+  )
+}
