@@ -155,6 +155,13 @@ test('what is sought in the market stands in its field, and goes with a new list
   await page.getByRole('button', { name: 'Skills', exact: true }).click()
   await beta.waitFor()
   expect(await search.inputValue()).toBe('')
+
+  // Where the directory cannot be asked, the list is of those that came with the application, and they are there.
+  await setMarkets({ skillsMarketUrl: 'http://127.0.0.1:1' })
+  await page.getByRole('button', { name: 'Refresh', exact: true }).click()
+  const own = page.getByRole('listitem').filter({ hasText: 'code-review' })
+  await own.getByText('Installed', { exact: true }).waitFor()
+  await setMarkets({ skillsMarketUrl: host.address })
 })
 
 test('a dangerous skill is shown as what it is, and one that passed is installed and changed', async () => {

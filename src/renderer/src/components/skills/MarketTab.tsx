@@ -70,7 +70,7 @@ function Cards({ market, list }: { market: MarketName; list: MarketList }) {
   const installed = useSkillsStore((state) => state.skills)
   const syncStates = useSkillsStore((state) => state.syncStates)
   const { loadMarket } = useSkillsStore.getState()
-  const { skills, total, isLoading, error, isUnset, query } = list
+  const { skills, total, isLoading, error, isUnset, query, offline } = list
   if (!skills.length) {
     if (isLoading)
       return (
@@ -89,9 +89,9 @@ function Cards({ market, list }: { market: MarketName; list: MarketList }) {
     const title = t(query ? 'noResults' : market === 'shared' ? 'sharedEmpty' : 'noSkills')
     return <EmptyState icon={<WandSparkles aria-hidden />} title={title} />
   }
-  // What others offer is none of those that come with the application, though it has the name of one.
+  // Those that come with the application are in its own list. What others offer is none of them, though it has the name of one.
   const isInstalled = (skill: MarketSkill) =>
-    installed.some(({ name, isBuiltIn }) => name === skill.name && !isBuiltIn)
+    installed.some(({ name, isBuiltIn }) => name === skill.name && (offline || !isBuiltIn))
   return (
     <>
       <ul className="skill-cards">
