@@ -855,6 +855,21 @@ test('where a server finds a conversation too long, it is shortened and the work
   expect(transcript(id).at(-1)).toContain('无法一次读取这么多内容')
 })
 
+test('a picture stays where it is a result that a model has no room for', async () => {
+  const id = open()
+  const data = 'iVBORw0KGgo='
+  page.model.setScript(({ body }) => {
+    const { length } = JSON.stringify(Object(body).messages.at(-1))
+    if (length > 20_000) return [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]
+    return length > 10_000 ? [{ text: 'Built' }] : [{ tool: 'Look', input: { at: 'x'.repeat(20_000) } }]
+  })
+  const picture = { id: 'p', dataUrl: `data:image/png;base64,${data}`, mediaType: 'image/png' }
+  await parts.sendMessage('Build this', [picture], undefined, id)
+  await ended(id)
+  expect(transcript(id).join()).toContain('Built')
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(data)
+})
+
 test('where a model has room for few pictures, the earlier ones give way', async () => {
   const id = open()
   const data = (at: number) => `iVBORw0KGgo${at}`

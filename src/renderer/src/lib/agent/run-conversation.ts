@@ -99,19 +99,19 @@ export function createRunConversation(
       let answer = yield* request()
       // What the tools have brought since the last count can be more than the model has room for.
       while (isTooLong(answer) && (yield* sumUp(true))) answer = yield* request()
-      // The summary has the latest pictures beside it.
-      while (isTooLong(answer)) {
-        const change = makeRoomOfPictures(contextOf(messages), provider)
-        if (!change) break
-        if (typeof change === 'object') yield change
-        answer = yield* request()
-      }
       // Then it is in the latest results, which the summary leaves alone.
       for (const length of limits ? LENGTHS : []) {
         if (!isTooLong(answer)) break
         const cut = cutAllResults(messages, length)
         if (cut === messages) continue
         messages = cut
+        answer = yield* request()
+      }
+      // Or in the pictures, which nobody can read again in parts.
+      while (isTooLong(answer)) {
+        const change = makeRoomOfPictures(contextOf(messages), provider)
+        if (!change) break
+        if (typeof change === 'object') yield change
         answer = yield* request()
       }
       hasAsked = true
