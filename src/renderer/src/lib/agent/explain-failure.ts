@@ -89,9 +89,13 @@ export function findFailureKind({ message: words, status, errorType = '' }: Fail
   return isRefused ? 'requestRefused' : 'noModelServer'
 }
 
-/** Whether the conversation is more than the model takes; each service has its own words for it. */
+/**
+ * Whether the conversation is more than the model takes; each service has its own words for it. It may also be more than
+ * Anthropic allows in a minute: then no waiting helps.
+ */
 export const isTooLong = (answer: unknown): boolean =>
-  answer instanceof Error && findFailureKind(answer) === 'tooLong'
+  answer instanceof Error &&
+  (findFailureKind(answer) === 'tooLong' || /reduce the prompt length/i.test(answer.message))
 
 /** The answer came to its end and held nothing. */
 export class EmptyAnswerError extends Error {

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Script } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage, userSays } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
+import { RequestError } from '../../base/api/request-error.ts'
 import { newSession } from '../../stores/chat/session.ts'
 
 let page: ModelPage
@@ -131,4 +132,13 @@ test.each([
 ])('each service has its own words: %i %s', async (status, message, kind) => {
   const { findFailureKind } = await import('./explain-failure.ts')
   expect(findFailureKind({ status, message })).toBe(kind)
+})
+
+test('a conversation that is more than a minute allows is shortened once waiting has not helped', async () => {
+  const { isTooLong } = await import('./explain-failure.ts')
+  const { getRetryDelay } = await import('./agent-request.ts')
+  const limit = "This request would exceed your organization's rate limit of 30,000 input tokens per minute."
+  const error = new RequestError(`${limit} Please reduce the prompt length, or try again later.`, 429)
+  expect(getRetryDelay(error, 0, false)).toBeGreaterThan(0)
+  expect(isTooLong(error)).toBe(true)
 })
