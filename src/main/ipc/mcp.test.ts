@@ -164,8 +164,9 @@ test('a program that cannot start shows its command, exit code and last lines', 
   expect(await app.invoke('McpService.getStatus', 'test')).toBe('error')
 })
 
-test.each([
+test.each<[string, Record<string, string> | undefined, string]>([
   ['without variables of its own gets no key that lies in the environment', undefined, ''],
+  ['whose list of variables is empty gets none either', {}, ''],
   ['with a variable of its own gets the whole environment', { MODE: 'read' }, 'of another program'],
 ])('a program %s', async (_name, env, token) => {
   app = await startApplication({ env: { OTHER_TOKEN: 'of another program', MODE: 'write' } })

@@ -231,7 +231,7 @@ export class McpClientWrapper {
     if (type === 'stdio') {
       if (!command) throw new Error('stdio transport requires a command')
       const whole = await userEnvironment()
-      const given = env ? { ...whole, ...env } : passOn(whole)
+      const given = Object.keys(env ?? {}).length ? { ...whole, ...env } : passOn(whole)
       return new StdioTransport({ command, args, cwd: cwd || homedir(), env: given })
     }
     const fetch: FetchLike = (url, { signal, ...init } = {}) => {
