@@ -169,6 +169,16 @@ const CASES: Record<string, Case> = {
       messages: expect.arrayContaining([{ role: 'assistant', content: null, tool_calls: expect.anything() }]),
     },
   },
+  'turns that do not alternate, though the server takes that for a failure of its own': {
+    type: 'openai-chat',
+    question: { messages: [userSays('One'), userSays('Two')] },
+    refuse: ({ messages }) =>
+      messages.length > 1 && [
+        500,
+        'Conversation roles must alternate user/assistant/user/assistant/... at row 1, column 410',
+      ],
+    sent: { messages: [{ role: 'user', content: 'One\n\nTwo' }] },
+  },
   'a picture, though the server takes that for a failure of its own': {
     type: 'openai-chat',
     question: { messages: [userSays([picture])] },
@@ -242,6 +252,15 @@ test('what was left out in vain comes with the next question again', async () =>
     include: [expect.anything()],
     store: false,
   })
+})
+
+test('the page of a proxy names nothing that is left out', async () => {
+  const body = '<html><body role="main">400 Bad Request. Get our app in the store</body></html>'
+  page.model.setScript([[{ status: 400, body }], [{ text: 'Yes' }]])
+  const config = { model: 'behind a proxy' }
+  await expect(page.ask('openai-responses', { config })).rejects.toThrow('Bad Request')
+  await page.ask('openai-responses', { config })
+  expect(page.model.requests.at(-1)?.body).toMatchObject({ store: false })
 })
 
 test('an effort that the model does not know is left out until its user chooses another', async () => {

@@ -54,8 +54,14 @@ type Change = boolean | Extract<StreamEvent, { type: 'left_out' }>
 /** Pictures come late, since many a model has the word in its name. */
 const STEPS = [changeAnswers, leaveOutTools, lowerLimit, leaveOutField, leaveOutPictures, leaveOutOwn]
 
+/** Some local servers take it for a failure of their own that a model sees nothing, or wants other turns. */
+const REFUSED = [400, 404, 413, 415, 422, 500]
+
 export function giveWay(refused: RefusedRequest, refusals: Refusals): Change {
-  for (const step of isBadRequest(refused.failure) ? STEPS : [leaveOutPictures]) {
+  const { status = 0, message } = refused.failure
+  // The page of a proxy names nothing.
+  if (!REFUSED.includes(status) || (status !== 413 && message.trimStart().startsWith('<'))) return false
+  for (const step of isBadRequest(refused.failure) ? STEPS : [changeAnswers, leaveOutPictures]) {
     const change = step(refused, refusals)
     if (change) return change
   }
@@ -181,13 +187,10 @@ export function withoutRefused(body: JsonObject, { question, wishes }: Refusals)
 }
 
 const PICTURES = /image|vision|multi-?modal|图[片像]/i
-/** Some local servers take it for a failure of their own that a model sees nothing. */
-const OF_PICTURES = [400, 404, 415, 422, 500]
 
 function leaveOutPictures({ messages, failure }: RefusedRequest, { blocks }: Refusals): Change {
-  const { status = 0, message } = failure
   // What is more than a service takes at once is mostly theirs.
-  const isMeant = status === 413 || (OF_PICTURES.includes(status) && PICTURES.test(message))
+  const isMeant = failure.status === 413 || PICTURES.test(failure.message)
   return isMeant && leaveOutEarlier(messages, blocks)
 }
 
