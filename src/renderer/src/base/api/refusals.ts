@@ -75,6 +75,8 @@ const placeOf = (name: string, { message }: Failure): number =>
 /** A service does not know them, or it misses them where another model has answered: then each answer gets one. */
 const OF_ANSWERS = ['reasoning_details', 'thought_signature', 'extra_content', 'reasoning_content', 'phase']
 
+const SEALED = ['signature', 'encrypted_content', 'redacted_thinking']
+
 /** The user and the model take turns, and calls have short names. */
 export const STRICT_TURNS = 'strict turns'
 
@@ -84,7 +86,7 @@ function changeAnswers({ messages, failure }: RefusedRequest, { wishes, blocks }
   if (field) wishes.set(field, wishes.has(field) ? 'in' : 'out')
   else if (['role', 'tool_call_id'].some(isNamed) && !wishes.has(STRICT_TURNS)) wishes.set(STRICT_TURNS, 'in')
   // Nobody takes what another has sealed.
-  else return ['signature', 'encrypted_content'].some(isNamed) && addAll(blocks, findThoughts(messages))
+  else return SEALED.some(isNamed) && addAll(blocks, findThoughts(messages))
   return true
 }
 

@@ -298,6 +298,10 @@ test.each(['anthropic', 'openai-chat', 'openai-responses'] as const)(
 
 test.each([
   ['anthropic', 'messages.1.content.0: Invalid `signature` in `thinking` block'],
+  [
+    'anthropic',
+    'messages.1.content.0: `thinking` or `redacted_thinking` blocks in the latest assistant message cannot be modified.',
+  ],
   ['openai-chat', "property 'reasoning_content' is unsupported"],
   ['openai-responses', 'The encrypted content gAAA could not be verified.'],
 ] as const)('%s: reasoning of another server is left out once it was refused', async (type, message) => {
