@@ -291,7 +291,8 @@ test('a turn that cannot go on with its thoughts goes on without them in all of 
   )
   const before = page.model.requests.length
   const config = { ...thinkingOn({ thinking }).config, model: 'taken over' }
-  await page.ask('anthropic', { messages: [question, ...round('a')], config })
+  const events = await page.ask('anthropic', { messages: [question, ...round('a')], config })
+  expect(events).not.toContainEqual(expect.objectContaining({ type: 'left_out' }))
   await page.ask('anthropic', { messages: [question, ...round('a'), ...round('b')], config })
   expect(page.model.requests.length - before).toBe(3)
 })

@@ -166,8 +166,9 @@ function leaveOutField({ config, body, failure }: RefusedRequest, { question, wi
     .toSorted((one, other) => one.place - other.place)
   if (!first) return false
   const key = keyOf(first.name, first.value)
-  wishes.set(IN_MESSAGES.test(failure.message) ? `${question} ${key}` : key, 'out')
-  const isMissed = config.thinkingEnabled && /thinking|reasoning/.test(first.name)
+  const isForNow = IN_MESSAGES.test(failure.message)
+  wishes.set(isForNow ? `${question} ${key}` : key, 'out')
+  const isMissed = config.thinkingEnabled && !isForNow && /thinking|reasoning/.test(first.name)
   return isMissed ? { type: 'left_out', what: 'thinking' } : true
 }
 
