@@ -124,17 +124,21 @@ export const offeredTools = (tools: ToolDefinition[], { wishes }: Refusals): Too
 const LIMIT = 'max_tokens'
 /** In tokens: every model writes as much in one answer. */
 const SMALLEST_LIMIT = 4096
+/** What the conversation takes up, and what there is for it and the answer together. */
+const ROOMS = [
+  /(?<filled>\d+) \+ \d+ > (?<room>\d+)/,
+  /context length is (?<room>\d+).*?(?<filled>\d+) (in the messages|input tokens)/s,
+]
 
 /** Anthropic's format wants to be told how much a model may write, and often only its server knows how much it can. */
 function lowerLimit({ config, body, failure }: RefusedRequest, { question, wishes }: Refusals): Change {
   const asked = countOf(body[LIMIT])
-  if (config.type !== 'anthropic' || placeOf(LIMIT, failure) < 0) return false
+  if (config.type !== 'anthropic' || findField(LIMIT, asked, failure) < 0) return false
   const message = failure.message.replace(/(\d),(?=\d{3}\b)/g, '$1')
-  // What the conversation takes up, and what there is for it and the answer together.
-  const [, filled, room] = /(\d+) \+ \d+ > (\d+)/.exec(message) ?? []
-  const named = [...message.matchAll(/\d+/g)].map(Number).filter((number) => number > 255 && number < asked)
-  const limit = room ? Number(room) - Number(filled) : Math.max(...named, 0) || SMALLEST_LIMIT
-  if (limit >= asked || (room && limit < SMALLEST_LIMIT)) return false
+  const { filled, room } = ROOMS.map((words) => words.exec(message)?.groups).find(Boolean) ?? {}
+  const named = [...message.matchAll(/\d+/g)].map(Number).filter((number) => number < asked)
+  const limit = room ? Number(room) - Number(filled) : Math.max(...named, SMALLEST_LIMIT)
+  if (limit >= asked || limit < SMALLEST_LIMIT) return false
   wishes.set(room ? `${question} ${LIMIT}` : LIMIT, limit)
   return true
 }

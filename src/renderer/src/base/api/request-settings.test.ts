@@ -358,7 +358,7 @@ test.each<[ProviderConfig['type'], string, string, number | undefined]>([
     8192,
   ],
   ['anthropic', 'range', 'The range of `max_tokens` is [1,8192]', 8192],
-  ['anthropic', 'silent', 'max_tokens is too large', 4096],
+  ['anthropic', 'silent', 'Error code: 400 - max_tokens is too large', 4096],
   ['openai-chat', 'gpt', 'max_tokens is too large: 32000. This model supports at most 16384', undefined],
   [
     'openai-chat',
@@ -384,8 +384,10 @@ test.each<[ProviderConfig['type'], string, string, number | undefined]>([
   }
 })
 
-test('a conversation that leaves less room for the answer gets what is left, the next one all of it', async () => {
-  const message = 'input length and `max_tokens` exceed context limit: 190000 + 32000 > 200000'
+test.each([
+  'input length and `max_tokens` exceed context limit: 190000 + 32000 > 200000',
+  "This model's maximum context length is 32768 tokens. However, you requested 54768 tokens (22768 in the messages, 32000 in the completion).",
+])('a conversation that leaves less room gets what is left, the next one all of it: %s', async (message) => {
   const config = { model: 'roomy', maxTokens: 32_000 }
   page.model.setScript([
     [{ status: 400, body: { error: { message } } }],
