@@ -221,6 +221,17 @@ function readPiece(part, format) {
   return parseInline(part.emphasis, { ...format, italic: true })
 }
 
+/** The marks of the footnotes that stand anywhere in blocks or pieces, each number once. */
+export function findNotes(found) {
+  const marks = new Map()
+  const collect = (each) => {
+    if (each?.note) marks.set(each.number, each)
+    else if (typeof each === 'object' && each) Object.values(each).forEach(collect)
+  }
+  collect(found)
+  return [...marks.values()]
+}
+
 /** "24.66 €" in a cell stands in one line. */
 export const isFigure = (cell) => /^[^\p{L}]{0,3}\d[\d\s.,'-]*\s?\S{0,4}$/u.test(plainText(cell))
 

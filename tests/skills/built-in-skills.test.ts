@@ -467,7 +467,7 @@ const CASES: Case[] = [
     files: {
       'a.md':
         '# Move\nIn March\n\n## It costs less\n\n|a|b|\n|-|-|\n|1|2|\n\nNotes: Slowly.\n\n## Two\n### Old\n- x\n### New\n- y\n',
-      'b.md': '# Other\n\n## Only *this*\n- 一\n  - two',
+      'b.md': '# Other\n\n## Only *this*\n- 一[^a]\n  - two\n\n[^a]: Source',
     },
     commands: [
       ['presentations/create.mjs', 'a.md', '--out', 'a.pptx'],
@@ -478,7 +478,7 @@ const CASES: Case[] = [
     look: async () => [await text('a.txt'), await text('b.txt')],
     expected: [
       '## Slide 1: Move\n\nIn March\n\n## Slide 2: It costs less\n\n| a | b |\n| --- | --- |\n| 1 | 2 |\n\nNotes: Slowly.\n\n## Slide 3: Two\n\nOld\n- x\n\nNew\n- y\n',
-      '## Slide 1: Other\n\n## Slide 2: Only this\n\n- 一\n  - two\n',
+      '## Slide 1: Other\n\n## Slide 2: Only this\n\n- 一¹\n  - two\n\n¹ Source\n',
     ],
   },
   {

@@ -1,5 +1,5 @@
 /** A Markdown text as a page that is made to be printed. */
-import { isFigure, parseMarkdown, plainText } from './shared/markdown.mjs'
+import { findNotes, isFigure, parseMarkdown, plainText } from './shared/markdown.mjs'
 
 const LOOKS = `
   body { font: 10.5pt/1.5 'Segoe UI', 'Helvetica Neue', 'Noto Sans', 'Noto Sans CJK SC', 'Microsoft YaHei', 'PingFang SC', sans-serif; color: #262b33; margin: 0 }
@@ -49,13 +49,7 @@ function writeInline(content) {
 }
 
 function writeNotes(blocks) {
-  const notes = new Map()
-  const collect = (found) => {
-    if (found?.note) notes.set(found.number, found.note)
-    else if (typeof found === 'object' && found) Object.values(found).forEach(collect)
-  }
-  collect(blocks)
-  const lines = [...notes].map(([number, note]) => `<li value="${number}">${writeInline(note)}</li>`)
+  const lines = findNotes(blocks).map(({ number, note }) => `<li value="${number}">${writeInline(note)}</li>`)
   return lines.length ? `<ol class="notes">${lines.join('')}</ol>` : ''
 }
 

@@ -2,7 +2,7 @@
 import { dirname, resolve } from 'node:path'
 import { createDeck } from './deck.mjs'
 import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
-import { parseMarkdown, plainText } from './shared/markdown.mjs'
+import { findNotes, parseMarkdown, plainText } from './shared/markdown.mjs'
 import { openOffice } from './shared/office-file.mjs'
 import { newPresentation } from './slide-master.mjs'
 
@@ -49,7 +49,10 @@ function toSlides(blocks) {
       const kind = block.level === 2 ? 'content' : slides.length ? 'section' : 'title'
       slides.push({ kind, title: block.content, columns: [{ blocks: [] }], notes: [] })
     } else if (!last || block.type === 'rule' || block.type === 'pageBreak') continue
-    else if (note) last.notes.push(plainText(block.content).slice(note[0].length))
+    else if (note) {
+      const [text, ...footnotes] = toTexts(block)
+      last.notes.push(text.slice(note[0].length), ...footnotes)
+    }
     // What follows a note is one, too, up to the next heading.
     else if (last.notes.length && block.type !== 'heading') last.notes.push(...toTexts(block))
     else if (block.type === 'heading') {
@@ -63,7 +66,10 @@ function toSlides(blocks) {
 }
 
 function toTexts(block) {
-  if (block.content) return [plainText(block.content)]
+  if (block.content) {
+    const notes = findNotes(block.content).map(({ text, note }) => `${text} ${plainText(note)}`)
+    return [plainText(block.content), ...notes]
+  }
   if (block.items)
     return block.items
       .flat()

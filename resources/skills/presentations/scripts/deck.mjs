@@ -1,5 +1,5 @@
 /** Puts slides into a presentation. What has a place in its layouts goes there, so that the user can go on with it. */
-import { plainText } from './shared/markdown.mjs'
+import { findNotes, plainText } from './shared/markdown.mjs'
 import { readPicture } from './shared/picture-file.mjs'
 import { escapeXml, find, findDeep, get, writeXml } from './shared/xml.mjs'
 import { addNotesMaster, emptySlide, partType } from './slide-master.mjs'
@@ -9,6 +9,7 @@ const GAP = 360000
 const LEAST_SCALE = 62
 /** Cells of a table look up no typeface by themselves. */
 const THEME_FONT = '<a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/>'
+const SOURCE_SIZE = 12
 /** Few words are shown larger, where the sizes are this script's own. */
 const MOST_SCALE = 146
 
@@ -24,20 +25,21 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
   const known = masters.flatMap(({ target }) =>
     office.relations(target).filter(({ type }) => type === 'slideLayout'),
   )
-  // A template may hold several designs, which do not go together: that of most of its own slides is meant.
-  const all = [...new Set([...used, ...known.map(({ target }) => target)])]
-  const own = all.filter((part) => masterOf(part) === (home ?? masters[0]?.target))
-  const layouts = (own.length ? own : all).map((part) => ({
+  const layouts = [...new Set([...used, ...known.map(({ target }) => target)])].map((part) => ({
     part,
     type: get(office.tree(part), 'type'),
     places: readPlaces(office, part),
   }))
+  // A template may hold several designs, which do not go together: that of most of its own slides is meant.
+  const own = layouts.filter(({ part }) => masterOf(part) === (home ?? masters[0]?.target))
 
   /** The kind that is meant, else the nearest that a template has. */
-  const chooseLayout = (...types) =>
-    types.map((type) => layouts.find((layout) => layout.type === type)).find(Boolean) ??
-    layouts.find(({ places }) => places.title && places.body) ??
-    layouts[0]
+  const chooseLayout = (...types) => {
+    const choose = (some) =>
+      types.map((type) => some.find((layout) => layout.type === type)).find(Boolean) ??
+      some.find(({ type, places }) => type !== 'title' && places.title && places.body)
+    return choose(own) ?? choose(layouts) ?? layouts[0]
+  }
 
   /** A text that has no place of its own in the layout looks like those that have one. */
   const master = office
@@ -147,7 +149,7 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
   const tooMuch = (title, advice) => problems.push(`Slide ${count} "${plainText(title)}": ${advice}.`)
 
   /** What stands below each other in one column: texts, tables and pictures, each with its share of the height. */
-  async function fill(slide, { heading, blocks }, area, { title, isOnly, body, firstId, most }) {
+  async function fill(slide, { heading, blocks }, area, { title, isOnly, hasPlace, body, firstId, most }) {
     const parts = []
     if (heading) parts.push({ lines: [{ content: heading, level: 0, isHeading: true }] })
     for (const block of blocks) {
@@ -196,7 +198,7 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
             id,
             `Text ${id}`,
             isBody ? body : undefined,
-            isBody && parts.length === 1 && isOnly ? undefined : place,
+            isBody && parts.length === 1 && isOnly && hasPlace ? undefined : place,
             paragraphs(slide, part.lines, scale),
             // At one height with its picture, and a few points not at the upper edge of an empty page.
             { scale: Math.max(LEAST_SCALE, scale), isMiddle: canGrow && isOnly },
@@ -228,6 +230,9 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
     problems,
     async add({ kind, title, columns, notes }) {
       count += 1
+      const sources = findNotes([title, columns]).map(({ text, note }) => [{ text: `${text} ` }, ...note])
+      // Title pages have no place for them, and colours in which they could not be read.
+      if (kind !== 'content') notes.push(...sources.splice(0).map(plainText))
       const hasContent = columns.some(({ heading, blocks }) => heading || blocks.length)
       const isPlain = columns.length === 1 && columns[0].blocks.some((block) => toLines(block).length)
       const layout =
@@ -239,6 +244,12 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
       office.declarePart(name, partType('slide'))
       office.relate(name, 'slideLayout', layout.part)
       const { places } = layout
+      // Footnotes stand small at the lower end, and leave the rest of the place to the others.
+      const [x, y, width, whole] = places.area
+      const inner = width / EMU_PER_POINT - 14
+      const lines = sources.map((content) => countLines(plainText(content), inner, SOURCE_SIZE))
+      const below = lines.reduce((sum, number) => sum + number * SOURCE_SIZE * 1.3, sources.length && 8)
+      const height = whole - Math.round(below * EMU_PER_POINT)
       const shapes = [
         shape(2, 'Title', places.title ?? 'type="title"', undefined, `<a:p>${runs(name, title)}</a:p>`),
       ]
@@ -257,7 +268,6 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
             ),
           )
       } else if (hasContent) {
-        const [x, y, width, height] = places.area
         const each = Math.round((width - GAP * (columns.length - 1)) / columns.length)
         // Columns that stand side by side have letters of one size.
         const most = Math.min(
@@ -268,12 +278,20 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
           const context = {
             title,
             isOnly: columns.length === 1,
+            hasPlace: !sources.length,
             body: isPlain && places.body,
             firstId: 10 + index * 20,
             most: Math.max(100, most),
           }
           shapes.push(await fill(name, column, area, context))
         }
+      }
+      if (sources.length) {
+        const text = sources.map(
+          (content) =>
+            `<a:p><a:pPr marL="0" indent="0"><a:spcBef><a:spcPts val="0"/></a:spcBef><a:buNone/></a:pPr>${runs(name, content, ` sz="${SOURCE_SIZE}00"`)}</a:p>`,
+        )
+        shapes.push(shape(8, 'Footnotes', undefined, [x, y + height, width, whole - height], text.join('')))
       }
       if (places.number) {
         shapes.push(
@@ -298,8 +316,8 @@ function frame([x, y, width, height]) {
 }
 
 function mostFrequent(names) {
-  const counts = Map.groupBy(names.filter(Boolean), (name) => name)
-  return [...counts].toSorted(([, one], [, other]) => other.length - one.length)[0]?.[0]
+  const count = (name) => names.filter((each) => each === name).length
+  return names.filter(Boolean).toSorted((one, other) => count(other) - count(one))[0]
 }
 
 function layoutsInUse(office) {
