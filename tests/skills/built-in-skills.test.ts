@@ -802,6 +802,17 @@ trailer <</Root 1 0 R>>
     expected: [['a', 'b'], 'a', 'b', false],
   },
   {
+    name: 'a file moves into a folder that takes its name',
+    files: {
+      Miller: 'a',
+      'b.txt': 'b',
+      'plan.json': '{ "b.txt": "Miller/b.txt", "Miller": "Miller/a.txt" }',
+    },
+    commands: [['organize-files/move.mjs', '.', 'plan.json']],
+    look: async () => [await text('Miller/a.txt'), await text('Miller/b.txt')],
+    expected: ['a', 'b'],
+  },
+  {
     name: 'files with the longest names are written, moved and saved like others',
     files: {
       'a.md': 'a',

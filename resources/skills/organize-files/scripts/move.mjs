@@ -28,8 +28,13 @@ run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
     undo,
     `${JSON.stringify(Object.fromEntries(moves.map(([from, to]) => [to, from])), null, 2)}\n`,
   )
-  // Files may take each other's places: those in whose place another comes step aside before the first one arrives.
-  const taken = new Set(moves.map(([, to]) => resolve(folder, to).toLowerCase()))
+  // Files may take each other's places: those in whose place another comes, or its folder, step aside before the first arrives.
+  const taken = new Set(
+    moves.flatMap(([, to]) => {
+      const names = resolve(folder, to).toLowerCase().split(sep)
+      return names.map((_, index) => names.slice(0, index + 1).join(sep))
+    }),
+  )
   const waiting = moves.map(([from, to]) => ({ from: join(folder, from), to: join(folder, to) }))
   const moveTo = async (move, place) => {
     await rename(move.now ?? move.from, place)
