@@ -83,6 +83,13 @@ endstream endobj
 trailer <</Root 1 0 R>>
 `
 
+/** Two boxes of one name, of which one is ticked. */
+const YES_OR_NO = FORM.replace(/^5 0 obj.*$/m, () => {
+  const box = (number: number, value: string) =>
+    `${number} 0 obj <</Type/Annot /Subtype/Widget /Parent 5 0 R /Rect [${number}0 50 ${number}9 59] /AP <</N <</${value} 6 0 R>> >> >> endobj`
+  return `5 0 obj <</FT/Btn /T (agree) /Kids [7 0 R 8 0 R]>> endobj\n${box(7, 'Yes')}\n${box(8, 'No')}`
+}).replace('/Annots [4 0 R 5 0 R]', '/Annots [7 0 R 8 0 R]')
+
 /** As authorities give them out: anybody may open it, and only fill it in. */
 const LOCKED_FORM = FORM.replace(
   '/Root 1 0 R',
@@ -528,10 +535,13 @@ trailer <</Root 1 0 R>>
       'locked.pdf': LOCKED_FORM,
       'values.json': '{ "name": "Li 李", "agree": true }',
       'name.json': '{ "name": "Maria" }',
+      'choice.pdf': YES_OR_NO,
+      'no.json': '{ "agree": "No" }',
     },
     commands: [
       ['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'a.pdf', '--fonts', FONTS],
       ['pdf/form.mjs', 'locked.pdf', 'name.json', '--out', 'b.pdf'],
+      ['pdf/form.mjs', 'choice.pdf', 'no.json', '--out', 'c.pdf'],
     ],
     look: async () => {
       const read = async (name: string) => {
@@ -539,7 +549,7 @@ trailer <</Root 1 0 R>>
         const fields = await (await pdf.getPage(1)).getAnnotations()
         return fields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
       }
-      return [await read('a.pdf'), await read('b.pdf')]
+      return [await read('a.pdf'), await read('b.pdf'), await read('c.pdf')]
     },
     expected: [
       [
@@ -549,6 +559,10 @@ trailer <</Root 1 0 R>>
       [
         ['name', 'Maria'],
         ['agree', 'Off'],
+      ],
+      [
+        ['agree', 'No'],
+        ['agree', 'No'],
       ],
     ],
   },

@@ -27,6 +27,7 @@ run(
   async (options, [path, list]) => {
     const pdf = await open(path)
     const form = pdf.getForm()
+    for (const field of form.getFields()) if (isChoice(field)) field.acroField.setFlag(ONE_OF)
     const fields = new Map(
       form.getFields().flatMap((field) => {
         const kind = kindOf(field)
@@ -57,14 +58,20 @@ run(
       if (typeof value === 'string' && !WESTERN.test(value)) strange.push(known.field)
     }
     form.deleteXFA()
+    // Such a form has others draw what stands in it, so that its own ticks may lack their font.
+    if (form.acroForm.dict.lookup(NEEDS_DRAWING)?.asBoolean())
+      for (const { field, kind } of fields.values())
+        if (kind === 'box' || kind === 'one of') field.updateAppearances()
     form.updateFieldAppearances()
     // Else whoever shows the file draws all anew, with fonts that lack letters.
-    form.acroForm.dict.delete(PDFName.of('NeedAppearances'))
+    form.acroForm.dict.delete(NEEDS_DRAWING)
     if (strange.length) await drawFields(pdf, strange, options.fonts)
     await writeResult(out, await pdf.save({ updateFieldAppearances: false }), options.replace)
     console.log(`Written: ${out}`)
   },
 )
+
+const NEEDS_DRAWING = PDFName.of('NeedAppearances')
 
 /** The letters that every PDF program can draw without a font in the file. */
 const WESTERN = /^[\s\x20-\x7e\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]*$/
@@ -100,6 +107,12 @@ const KINDS = [
 ]
 /** Nothing for a button, which only does something. */
 const kindOf = (field) => KINDS.find(([type]) => field instanceof type)?.[1]
+
+const ONE_OF = 1 << 15
+/** Boxes that share a name and mean different things, such as yes and no: only one of them is ticked at a time. */
+const isChoice = (field) =>
+  field instanceof PDFCheckBox &&
+  new Set(field.acroField.getWidgets().map((place) => place.getOnValue())).size > 1
 
 function readValue({ field, kind }) {
   if (kind === 'text') return field.getText() ?? ''
