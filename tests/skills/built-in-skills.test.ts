@@ -299,6 +299,31 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'a row that is added to a table is in its total, and in no sum of another row',
+    files: {
+      'a.json': JSON.stringify({
+        sheets: [
+          {
+            name: 'A',
+            columns: ['', '', { title: 'Both', formula: '=SUM(A{row}:B{row})', total: 'sum' }],
+            rows: [[1, 2]],
+          },
+        ],
+      }),
+      'more.json': '{ "append": { "A": [[10, 20]] } }',
+    },
+    commands: [
+      ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
+      ['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx'],
+    ],
+    look: async () => (await sheet('b.xlsx')).slice(1),
+    expected: [
+      ['1', '2', '3'],
+      ['10', '20', '30'],
+      ['Total', undefined, '33'],
+    ],
+  },
+  {
     name: 'what a point means in numbers, the rest of their table tells',
     files: {
       'a.csv': 'Monat;Umsatz\nJan;1.250,00\nFeb;980\nMrz;2.000\n',

@@ -72,12 +72,13 @@ export const moveFormula = (formula, rows, columns) =>
 
 /**
  * A place such as "A1:B9" once `count` rows have been inserted before the row `at`. A range that ended right above them
- * grows: a total is to count them.
+ * grows: a total is to count them. One that lies within a single row is about that row alone.
  */
 export function pushPlace(place, at, count) {
   const rows = place.match(/\d+/g)?.map(Number)
   if (!rows) return place
-  const isArea = rows.length > 1
+  const [left, right] = place.match(/[A-Z]+/gi) ?? []
+  const isArea = rows.length > 1 && (rows[0] !== rows[1] || (left && left === right))
   let index = 0
   return place.replace(/\d+/g, (text) => {
     const row = Number(text)
