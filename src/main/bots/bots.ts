@@ -16,6 +16,9 @@ import { PLUGIN_PROVIDERS } from './providers.ts'
 import type { RunningBot } from './running-bot.ts'
 import { downloadVoice } from './voice.ts'
 
+/** The storage of their keys may be locked until somebody opens it, and nobody may be there. */
+const LONGEST_START_MS = 60_000
+
 export function registerBotHandlers(host: Host): void {
   const { channel, afterStart, whenStopping } = host
   const list = openBotList(host)
@@ -102,7 +105,10 @@ export function registerBotHandlers(host: Host): void {
     getStatuses: manager.getStates,
 
     async execPlugin({ pluginId, kept, waitsForStart, ...request }, signal) {
-      if (waitsForStart && !manager.find(pluginId)) await unlessAborted(started.promise, signal)
+      if (waitsForStart && !manager.find(pluginId)) {
+        const isOver = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_START_MS)])
+        await unlessAborted(started.promise, isOver)
+      }
       const bot = findRunning(pluginId)
       if (!kept || request.action !== 'sendMessage') return act(bot, request, signal)
       const { chatId, content } = request.params
