@@ -70,7 +70,10 @@ export function giveWay(refused: RefusedRequest, refusals: Refusals): Change {
 
 /** Where the refusal names it, or -1: also as "reasoningEffort" or "reasoning effort", and never as a part of a longer name. */
 const placeOf = (name: string, { message }: Failure): number =>
-  message.search(new RegExp(`(?<![a-z\\d_])${name.split(/[_.]/).join('[^a-z]?')}s?(?![a-z\\d_])`, 'i'))
+  message
+    // In JSON, the name at the beginning of a line would have a letter before it.
+    .replaceAll('\\n', '  ')
+    .search(new RegExp(`(?<![a-z\\d_])${name.split(/[_.]/).join('[^a-z]?')}s?(?![a-z\\d_])`, 'i'))
 
 /** A service does not know them, or it misses them where another model has answered: then each answer gets one. */
 const OF_ANSWERS = ['reasoning_details', 'thought_signature', 'extra_content', 'reasoning_content', 'phase']

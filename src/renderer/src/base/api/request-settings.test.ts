@@ -424,13 +424,14 @@ test('a turn whose thoughts were refused goes on without thinking', async () => 
 test.each([
   ['openai-chat', "Unsupported value: 'temperature' does not support 0.5 with this model."],
   ['openai-responses', "Unsupported parameter: 'temperature' is not supported with this model."],
+  ['openai-chat', '1 validation error\ntemperature\n  Input should be less than or equal to 0.4'],
 ] as const)('%s: a model that has refused a temperature gets none', async (type, message) => {
   const before = page.model.requests.length
   page.model.setScript(({ body }) =>
     'temperature' in Object(body) ? [{ status: 400, body: { error: { message } } }] : [{ text: 'Yes' }],
   )
   for (const count of [2, 3]) {
-    const events = await page.ask(type, { config: { model: `strict-${type}`, temperature: 0.5 } })
+    const events = await page.ask(type, { config: { model: message, temperature: 0.5 } })
     expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
     expect(page.model.requests.length - before).toBe(count)
   }
