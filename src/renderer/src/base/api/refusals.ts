@@ -78,7 +78,10 @@ const placeOf = (name: string, { message }: Failure): number =>
 /** A service does not know them, or it misses them where another model has answered: then each answer gets one. */
 const OF_ANSWERS = ['reasoning_details', 'thought_signature', 'extra_content', 'reasoning_content', 'phase']
 
-const SEALED = ['signature', 'encrypted_content', 'redacted_thinking']
+/** Nobody takes what another has sealed. */
+const SEALED = ['signature', 'encrypted_content']
+/** Something in these messages is meant, or does not go together with a field: the next question has others. */
+const IN_MESSAGES = /\b(messages|input)([.[]|\\?['"], ?)\d/
 
 /** The user and the model take turns, and calls have short names. */
 export const STRICT_TURNS = 'strict turns'
@@ -88,8 +91,11 @@ function changeAnswers({ messages, failure }: RefusedRequest, { wishes, blocks }
   const field = OF_ANSWERS.find((name) => isNamed(name) && wishes.get(name) !== 'in')
   if (field) wishes.set(field, wishes.has(field) ? 'in' : 'out')
   else if (['role', 'tool_call_id'].some(isNamed) && !wishes.has(STRICT_TURNS)) wishes.set(STRICT_TURNS, 'in')
-  // Nobody takes what another has sealed.
-  else return SEALED.some(isNamed) && addAll(blocks, findThoughts(messages))
+  else {
+    // Some take no thoughts back at all.
+    const words = IN_MESSAGES.test(failure.message) ? [...SEALED, 'thinking', 'reasoning'] : SEALED
+    return words.some(isNamed) && addAll(blocks, findThoughts(messages))
+  }
   return true
 }
 
@@ -156,9 +162,6 @@ const SUMMARY = 'reasoning.summary'
 
 /** Another value may be taken. */
 const keyOf = (field: string, value: unknown) => `${field} ${JSON.stringify(value)}`
-
-/** Something in these messages does not go together with the field: the next question has others. */
-const IN_MESSAGES = /\bmessages[.[]\d/
 
 /** The first that is named. */
 function leaveOutField({ config, body, failure }: RefusedRequest, { question, wishes }: Refusals): Change {

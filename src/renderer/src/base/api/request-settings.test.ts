@@ -302,6 +302,7 @@ test.each([
     'anthropic',
     'messages.1.content.0: `thinking` or `redacted_thinking` blocks in the latest assistant message cannot be modified.',
   ],
+  ['anthropic', "'loc': ('body', 'messages', 1, 'content', 0, 'type'), 'input': 'thinking'"],
   ['openai-chat', "property 'reasoning_content' is unsupported"],
   ['openai-responses', 'The encrypted content gAAA could not be verified.'],
 ] as const)('%s: reasoning of another server is left out once it was refused', async (type, message) => {
@@ -423,8 +424,8 @@ test('a turn whose thoughts were refused goes on without thinking', async () => 
 
 test.each([
   ['openai-chat', "Unsupported value: 'temperature' does not support 0.5 with this model."],
-  ['openai-responses', "Unsupported parameter: 'temperature' is not supported with this model."],
   ['openai-chat', '1 validation error\ntemperature\n  Input should be less than or equal to 0.4'],
+  ['openai-responses', "Unsupported parameter: 'temperature' is not supported with this model."],
 ] as const)('%s: a model that has refused a temperature gets none', async (type, message) => {
   const before = page.model.requests.length
   page.model.setScript(({ body }) =>
