@@ -3,11 +3,11 @@ import { posix } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
 import { type PathFilter, readPathList, readPathPattern, splitPathPattern } from '#shared/path-pattern.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
-import type { GlobAnswer, GrepAnswer } from '#shared/services/file-operations.ts'
-import { unlessAborted } from '#shared/unless-aborted.ts'
+import type { GlobAnswer, GrepAnswer, GrepMatch, GrepRest } from '#shared/services/file-operations.ts'
 import { readOldText } from '../ipc/fs/old-encoding.ts'
 import {
   BINARY_EXTENSIONS,
+  COUNTING_MS,
   checkSearch,
   FOUND_TOO_MUCH,
   IGNORE_DIRS,
@@ -15,14 +15,14 @@ import {
   MAX_FILE_BYTES,
   MAX_PATHS,
   MAX_RESULTS,
+  takeExcerpt,
   VERSION_CONTROL,
 } from '../ipc/fs/searched-files.ts'
-import { FoundLines } from './found-lines.ts'
+import { createFinder, toExtended, toPerl } from './grep-expression.ts'
 import { lookAt } from './look-at.ts'
-import { quoteExpression } from './quote-expression.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
-import { widenExpression } from './widen-expression.ts'
+import { findSystem } from './system.ts'
 
 const LIMIT_MS = 30_000
 /** In letters, however few names they are. */
@@ -47,6 +47,7 @@ export async function globFiles(
   const name = rest.replace(/\/+$/, '')
   const filter = readPathPattern(name)
   const found: GlobAnswer = { paths: [], notSearched: [] }
+  const enough = new AbortController()
   const search = await searchFor(server, root, {
     script: `find . ${[
       name.includes('**') ? '' : `-maxdepth ${name.split('/').length}`,
@@ -56,14 +57,17 @@ export async function globFiles(
     ].join(' ')}`,
     separator: '\0',
     signal,
-    take(bytes) {
-      const isPassedOver = bytes.startsWith(PASSED_OVER)
-      // A server may print anything.
-      if (!isPassedOver && !bytes.startsWith('./')) return true
-      const relative = toText(bytes.slice(isPassedOver ? 3 : 2))
-      if (isPassedOver && isMissed(relative, filter)) found.notSearched.push(posix.join(folder, relative))
-      if (relative && filter.accepts(relative)) found.paths.push(posix.join(folder, relative))
-      return found.paths.length < MAX_PATHS
+    enough,
+    take(names) {
+      for (const bytes of names) {
+        const isPassedOver = bytes.startsWith(PASSED_OVER)
+        // A server may print anything.
+        if (!isPassedOver && !bytes.startsWith('./')) continue
+        const relative = toText(bytes.slice(isPassedOver ? 3 : 2))
+        if (isPassedOver && isMissed(relative, filter)) found.notSearched.push(posix.join(folder, relative))
+        if (relative && filter.accepts(relative)) found.paths.push(posix.join(folder, relative))
+      }
+      if (found.paths.length >= MAX_PATHS) enough.abort()
     },
   })
   if (search !== 'complete') throw new Error(FOUND_TOO_MUCH)
@@ -90,58 +94,75 @@ export async function grepFiles(
   const filter = readPathList(include)
   const isFile = found.isFile()
   const [root, start] = isFile ? [posix.dirname(real), `./${posix.basename(real)}`] : [real, '.']
-  const lines = new FoundLines(checked.expression, isFile)
-  const rest = { notSearched: [] as string[], tooLarge: [] as string[] }
-  try {
-    const search = await searchFor(server, root, {
-      script: `${IN_ORDER}
-        ${listTexts(start, filter)} | tr / '\\001' | $sorted | tr '\\001' / |
-        xargs -0 grep -HnIis $null -E -e ${quoteExpression(widenExpression(checked.expression))} /dev/null | cut -b 1-${LONGEST_LINE}`,
-      separator: '\n',
-      signal,
-      take(bytes) {
-        const toldBehind = (sign: string) => (bytes.startsWith(sign) ? toText(bytes.slice(sign.length)) : '')
-        const folder = toldBehind(PASSED_OVER)
-        const largeFile = toldBehind(TOO_LARGE)
-        if (folder && isMissed(folder, filter)) rest.notSearched.push(folder)
-        if (largeFile && filter.accepts(largeFile)) rest.tooLarge.push(largeFile)
-        // A server may print millions of other rows, and each of these looks takes its time.
-        if (!bytes.startsWith('./')) return !lines.isEnough
-        const [, file, line, text = ''] =
-          bytes.match(/^\.\/([^\0]*)\0(\d+):(.*)$/s) ?? bytes.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
-        const name = file && toText(file)
-        const isCut = bytes.length >= LONGEST_LINE
-        if (name && filter.accepts(name)) {
-          lines.look({ file: name, line: Number(line), text: readLine(text), isCut })
-        }
-        return !lines.isEnough
-      },
-    })
-    const isLookedAt = await unlessAborted(
-      lines.whenLookedAt(LIMIT_MS - (performance.now() - started)),
-      signal,
-    )
-    signal.throwIfAborted()
-    const truncated = lines.results.length === MAX_RESULTS
-    return {
-      results: lines.results,
-      truncated,
-      // Also when too much came that did not fit in the end.
-      timedOut: !isLookedAt || search === 'timed out' || (search === 'enough' && !truncated),
-      searchTime: Math.round(performance.now() - started),
-      ...rest,
-      notSearched: inOrder(rest.notSearched),
-      more: lines.more,
-    }
-  } finally {
-    lines.end()
+  const { hasPerlGrep } = await findSystem(server)
+  const expression = hasPerlGrep ? toPerl(checked.expression) : toExtended(checked.expression)
+  const findPlaces = createFinder(checked.expression)
+  const answer: GrepRest & { results: GrepMatch[] } = { results: [], notSearched: [], tooLarge: [], more: [] }
+  const enough = new AbortController()
+
+  const readRow = (bytes: string) => {
+    const toldBehind = (sign: string) => (bytes.startsWith(sign) ? toText(bytes.slice(sign.length)) : '')
+    const folder = toldBehind(PASSED_OVER)
+    const largeFile = toldBehind(TOO_LARGE)
+    if (folder && isMissed(folder, filter)) answer.notSearched.push(folder)
+    if (largeFile && filter.accepts(largeFile)) answer.tooLarge.push(largeFile)
+    // A server may print millions of other rows, and each of these looks takes its time.
+    if (!bytes.startsWith('./')) return []
+    const [, name, line, text = ''] =
+      bytes.match(/^\.\/([^\0]*)\0(\d+):(.*)$/s) ?? bytes.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
+    const file = name && toText(name)
+    if (!file || !filter.accepts(file)) return []
+    return { file, line: Number(line), text: readLine(text), isCut: bytes.length >= LONGEST_LINE }
+  }
+  const add = ({ file, line, text }: GrepMatch, place: number) => {
+    const last = answer.more.at(-1)
+    if (answer.results.length < MAX_RESULTS) {
+      answer.results.push({ file, line, text: takeExcerpt(text, place) })
+      if (answer.results.length === MAX_RESULTS) setTimeout(() => enough.abort(), COUNTING_MS).unref()
+    } else if (last?.file === file) last.lines++
+    else answer.more.push({ file, lines: 1 })
+  }
+
+  const search = await searchFor(server, root, {
+    // Each part comes whole as soon as it was searched.
+    script: `null=; grep --null x /dev/null; [ $? = 1 ] && null=--null
+      ${listTexts(start, filter)} | ${languageOf(expression)} xargs -0 sh -c \
+        'grep -HnIis '$null' ${hasPerlGrep ? '-P' : '-E'} -e "$0" "$@" /dev/null | cut -b 1-${LONGEST_LINE}' ${quoteForShell(expression)}`,
+    separator: '\n',
+    signal,
+    enough,
+    take(rows) {
+      const lines = rows.flatMap(readRow)
+      const places = findPlaces(lines.map(({ text }) => text))
+      for (const [index, line] of lines.entries()) {
+        const place = places?.[index] ?? -1
+        // Nobody can look at the end of one that is cut.
+        if (hasPerlGrep || place >= 0 || line.isCut) add(line, place)
+      }
+      if (!hasPerlGrep && !places) enough.abort()
+    },
+  })
+  const truncated = answer.results.length === MAX_RESULTS
+  return {
+    results: inOrder(answer.results, ({ file }) => file).map((found) =>
+      isFile ? { ...found, file: '' } : found,
+    ),
+    truncated,
+    // Also when too much came that did not fit in the end.
+    timedOut: search === 'timed out' || (search === 'enough' && !truncated),
+    searchTime: Math.round(performance.now() - started),
+    notSearched: inOrder(answer.notSearched),
+    tooLarge: inOrder(answer.tooLarge),
+    more: inOrder(answer.more, ({ file }) => file),
   }
 }
 
-/** As a search on this machine goes through them: each folder with all that lies in it. Some programs cannot do that. */
-const IN_ORDER = `
-  sorted=cat; sort -z </dev/null && sorted='sort -z'
-  null=; grep --null x /dev/null; [ $? = 1 ] && null=--null`
+/**
+ * In UTF-8, one broken byte makes a whole file none that `grep` reads. So it looks at bytes, unless letters beyond English are
+ * wanted, or any one letter.
+ */
+const languageOf = (expression: string) =>
+  /[^\0-\x7f]|\\[xDSW]|\[\^|(?<!\\)\.(?![*+])/.test(expression) ? 'LC_ALL=C.UTF-8' : ''
 
 /** Some files have all their text in one line, of which no more than its beginning is shown. */
 const LONGEST_LINE = 20_000
@@ -157,12 +178,14 @@ function passOver(filter: PathFilter, end: string): string {
   return `-type d \\( ${anyOf('-name', folders)} \\) -prune ${tell(PASSED_OVER, end)} -o -type d ! ${closed}`
 }
 
-/** Each folder before all that lies behind it. */
-const inOrder = (folders: string[]) =>
-  folders
-    .map((path) => path.replaceAll('/', '\0'))
-    .sort()
-    .map((path) => path.replaceAll('\0', '/'))
+/** As a search on this machine goes through them: each folder with all that lies in it. */
+function inOrder<Found>(found: Found[], pathOf = (one: Found) => String(one)): Found[] {
+  const placeOf = (one: Found) => pathOf(one).replaceAll('/', '\0')
+  return found.sort((one, other) => {
+    const [place, otherPlace] = [placeOf(one), placeOf(other)]
+    return place < otherPlace ? -1 : Number(place > otherPlace)
+  })
+}
 
 const toText = (bytes: string) => Buffer.from(bytes, 'latin1').toString()
 
@@ -196,17 +219,18 @@ interface Search {
   script: string
   separator: string
   signal: AbortSignal
-  /** Gets a letter for each byte. Answers whether the search goes on. */
-  take(bytes: string): boolean
+  /** Ends it with what was found until then. */
+  enough: AbortController
+  /** Gets some at a time, with a letter for each byte. */
+  take(found: string[]): void
 }
 
 /** Runs the script in a folder and takes each thing that it finds, until that is enough or the time is over. */
 async function searchFor(
   server: Server,
   folder: string,
-  { script, separator, signal, take }: Search,
+  { script, separator, signal, enough, take }: Search,
 ): Promise<'complete' | 'enough' | 'timed out'> {
-  const enough = new AbortController()
   const limit = AbortSignal.timeout(LIMIT_MS)
   let waiting = ''
   let length = 0
@@ -228,9 +252,7 @@ async function searchFor(
           waiting = text.slice(end + 1)
           // All that is told names a path. A server may print a million rows of something else in a moment.
           if (!whole.includes('./')) return
-          for (const part of whole.split(separator)) {
-            if (!enough.signal.aborted && !take(part)) enough.abort()
-          }
+          if (!enough.signal.aborted) take(whole.split(separator))
         },
       },
     )

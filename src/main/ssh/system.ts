@@ -10,6 +10,8 @@ export interface ServerSystem extends SystemDescription {
   env: Record<string, string>
   /** With a whole path. */
   shellPath: string
+  /** Whether its `grep` knows the expressions that agents write. */
+  hasPerlGrep: boolean
 }
 
 /** What a shell reads at its start may wait for an answer that nobody gives. */
@@ -22,6 +24,7 @@ const SYSTEMS: Record<string, string> = { Darwin: 'macOS' }
 const QUESTIONS = `
   echo "system $(uname -s)"
   echo "bash $(command -v bash)"
+  echo "grep $(echo 1 | grep -P '\\d')"
   [ "$(LC_ALL=C.UTF-8 locale charmap 2>/dev/null)" = UTF-8 ] && echo "env LANG=C.UTF-8"
   "$SHELL" -ilc 'echo; env | grep "^PATH=\\|^LANG=" | sed "s/^/env /"' </dev/null 2>/dev/null`
 
@@ -56,6 +59,7 @@ async function ask(server: Server): Promise<ServerSystem> {
     shell: shellPath.slice(shellPath.lastIndexOf('/') + 1),
     home: await home,
     shellPath,
+    hasPerlGrep: find('grep') === '1',
     env: Object.fromEntries([...text.matchAll(/^env (\w+)=(.*)/gm)].map(([, name, value]) => [name, value])),
   }
 }

@@ -1,0 +1,52 @@
+/** Expressions as agents write them, for the `grep` of a server. */
+import { createContext, Script } from 'node:vm'
+import { createLineMatcher } from '../ipc/fs/match-lines.ts'
+
+/** Lines of Windows end with a return, of which nobody thinks. */
+const LINE_END = '\r?$'
+
+export const toPerl = (expression: string) =>
+  expression
+    .replace(/\\u([\da-f]{4})|\\./gi, (token, code?: string) => (code ? `\\x{${code}}` : token))
+    .replace(/\\.|\[(?:\\.|[^\]\\])*\]|\$/gs, (token) => (token === '$' ? LINE_END : token))
+
+const CLASSES: Record<string, string> = { d: '0-9', w: '[:alnum:]_', s: '[:space:]', t: '\t' }
+
+/** For those that know no more. What cannot be said in this form finds every line, and each is looked at again here. */
+export function toExtended(expression: string): string {
+  if (/\(\?(?!:)|\\(?![bBdDwWsSt]|\W)|\[[^\]]*(?:\\[DWS]|-[^\0-\x7f])/.test(expression)) return ''
+  let isInClass = false
+  return expression.replace(
+    /\\(.)|\(\?:|([*+?}])\?|\[\^?\]?|[\]$]/gs,
+    (token, escaped?: string, repeated?: string) => {
+      if (repeated) return isInClass ? token : repeated
+      if (escaped) {
+        const letters = CLASSES[escaped.toLowerCase()]
+        if (!letters || isInClass) return letters ?? token
+        return escaped in CLASSES ? `[${letters}]` : `[^${letters}]`
+      }
+      if (token === '(?:') return isInClass ? token : '('
+      if (token === '$') return isInClass ? token : LINE_END
+      isInClass = token !== ']'
+      return token
+    },
+  )
+}
+
+const LONGEST_LOOK_MS = 1000
+const LOOK = new Script('lines.map(findIn)')
+
+/** Tells where each line matches first, or -1. It gives up for good with an expression that would run for years. */
+export function createFinder(expression: string): (lines: string[]) => number[] | undefined {
+  const context = createContext({ findIn: createLineMatcher(expression) })
+  let isTooHard = false
+  return (lines) => {
+    if (isTooHard) return undefined
+    try {
+      return LOOK.runInContext(Object.assign(context, { lines }), { timeout: LONGEST_LOOK_MS })
+    } catch {
+      isTooHard = true
+      return undefined
+    }
+  }
+}
