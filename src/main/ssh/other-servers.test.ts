@@ -178,6 +178,18 @@ test('a line that is cut in the middle of a save leaves the old text or the new 
   }
 })
 
+test('what a command has printed belongs to it, however long after its exit code it comes', async () => {
+  const server = await startOtherSshServer({ delay: 700 })
+  onTestFinished(server.close)
+  await save('late', server.connection)
+  const request = { connectionId: 'late', command: 'sleep 1 & echo late; echo error >&2; exit 3' }
+  expect(await app.invoke('SshService.execCommand', request)).toEqual({
+    exitCode: 3,
+    stdout: 'late\n',
+    stderr: 'error\n',
+  })
+})
+
 test('a server that has refused commands for a while runs the next one', async () => {
   const server = await startOtherSshServer()
   onTestFinished(server.close)

@@ -28,9 +28,6 @@ const STARTED = /zenthari-(\d+|nowhere)\n/
 const MOST_GREETING = 64 * 1024
 /** What it reads at its start may wait for an answer that nobody gives. */
 const LONGEST_START_MS = 30_000
-/** When something in the background keeps the output open, this long without any more is its end. */
-const LAST_OUTPUT_MS = 250
-const MOST_LAST_OUTPUT_MS = 5000
 /** For the server to end a command, beyond the time that the command itself is given. */
 const LONGEST_END_MS = 5000
 
@@ -54,16 +51,28 @@ export async function startScript(
     const reason = `The server runs no POSIX shell for this user${words ? `: ${words}` : '.'}`
     leader.reject(code === undefined ? lostWhileRunning() : new Error(reason))
   })
-  const givenUp = Promise.withResolvers<Ending>()
-  const ended = Promise.race([follow(channel, child), givenUp.promise]).finally(() =>
-    server.leaveCommand(channel),
-  )
+  const hasExited = followExit(channel, child)
+  const outputs = [stdout, stderr].map((stream) => new Promise((resolve) => stream.once('end', resolve)))
+  const givenUp = Promise.withResolvers<unknown>()
+  const ended = Promise.race([Promise.all([hasExited, ...outputs]), givenUp.promise])
+    .then((): Ending => ({ exitCode: child.exitCode, endedBy: child.signalCode }))
+    .finally(() => {
+      // What goes on in the background may go on printing.
+      for (const output of [channel, channel.stderr]) output.unpipe().resume()
+      server.leaveCommand(channel)
+    })
   channel.end(
     [
       ...Object.entries(marked).map(([name, value]) => `export ${name}=${quoteForShell(value ?? '')}`),
       ...(cwd ? [`cd ${quoteFolder(cwd)} 2>/dev/null || { echo zenthari-nowhere; exit; }`] : []),
       'echo zenthari-$$; echo zenthari-$$ >&2',
+      // Its shell has a word to say when a signal ends the script.
+      'exec 3>&2 2>/dev/null',
+      '( exec 2>&3 3>&-',
       script,
+      ')',
+      // The exit code comes before output that is still on its way, and what goes on in the background keeps that open.
+      'code=$?; echo zenthari-$$-end; echo zenthari-$$-end >&3; exit $code',
     ].join('\n'),
   )
   const readRest = () => [stdout, stderr].map((stream) => stream.resume())
@@ -83,6 +92,7 @@ export async function startScript(
   }
   const end = async (grace: number) => {
     readRest()
+    void hasExited.then(givenUp.resolve)
     // Some servers take no further command until this one has ended, not even the one that ends it.
     signalTo(channel, 'TERM')
     const timer = setTimeout(signalTo, grace, channel, 'KILL')
@@ -94,7 +104,7 @@ export async function startScript(
     // Some servers leave everything running. Nobody listens to it any more.
     channel.unpipe().close()
     channel.stderr.unpipe()
-    givenUp.resolve({ exitCode: null, endedBy: null })
+    givenUp.resolve(undefined)
   }
   return { child, ended, end }
 }
@@ -132,6 +142,11 @@ class TextOutput extends Transform {
   readonly #onBegin: (leader: string) => void
   readonly #endUnbegun: (words: string) => void
   #greeting: Buffer | undefined = Buffer.alloc(0)
+  /** What is printed behind the script. */
+  #end = ''
+  /** May be the beginning of that. */
+  #held = Buffer.alloc(0)
+  #isOver = false
 
   constructor(onBegin: (leader: string) => void = () => undefined, encoding: BufferEncoding = 'utf8') {
     super()
@@ -143,12 +158,14 @@ class TextOutput extends Transform {
   }
 
   override _transform(piece: Buffer, _encoding: string, done: TransformCallback): void {
-    done(null, this.#greeting ? this.#readGreeting(this.#greeting, piece) : this.#count(piece))
+    const output = this.#greeting ? this.#readGreeting(this.#greeting, piece) : piece
+    if (output && !this.#isOver) this.#pass(output)
+    done()
   }
 
   override _flush(done: TransformCallback): void {
     if (this.#greeting) this.#endUnbegun(this.#greeting.toString())
-    done()
+    done(null, this.#isOver ? null : this.#held)
   }
 
   /** Answers what stands behind it, if that has come. */
@@ -158,13 +175,21 @@ class TextOutput extends Transform {
     if (!found?.[1]) return undefined
     const rest = this.#greeting.subarray((found.index ?? 0) + found[0].length)
     this.#greeting = undefined
+    this.#end = `${found[0].trim()}-end\n`
     this.#onBegin(found[1])
-    return this.#count(rest)
+    return rest
   }
 
-  #count(piece: Buffer): Buffer {
-    this.bytesRead += piece.length
-    return piece
+  #pass(piece: Buffer): void {
+    const bytes = Buffer.concat([this.#held, piece])
+    const end = bytes.indexOf(this.#end)
+    this.#isOver = end >= 0
+    let length = this.#isOver ? end : Math.max(0, bytes.length - this.#end.length + 1)
+    while (!this.#isOver && !this.#end.startsWith(bytes.toString('latin1', length))) length++
+    this.#held = bytes.subarray(length)
+    this.bytesRead += length
+    this.push(bytes.subarray(0, length))
+    if (this.#isOver) this.push(null)
   }
 }
 
@@ -173,23 +198,14 @@ type RemoteProcess = { stdout: TextOutput; stderr: TextOutput } & {
   signalCode: NodeJS.Signals | null
 }
 
-function follow(channel: ClientChannel, child: RemoteProcess): Promise<Ending> {
-  const ending = (): Ending => ({ exitCode: child.exitCode, endedBy: child.signalCode })
-  const { stdout, stderr } = child
+function followExit(channel: ClientChannel, child: RemoteProcess): Promise<void> {
   return new Promise((resolve) => {
-    channel.once('exit', async (code: number | null, signal: NodeJS.Signals | null) => {
+    channel.once('exit', (code: number | null, signal: NodeJS.Signals | null) => {
       child.exitCode = code
       child.signalCode = signal ?? null
-      const latest = performance.now() + MOST_LAST_OUTPUT_MS
-      let read: number
-      do {
-        read = stdout.bytesRead + stderr.bytesRead
-        await sleep(LAST_OUTPUT_MS)
-      } while (read < stdout.bytesRead + stderr.bytesRead && performance.now() < latest)
-      resolve(ending())
+      resolve()
     })
-    const outputs = [stdout, stderr].map((stream) => new Promise((end) => stream.once('end', end)))
-    channel.once('close', () => Promise.all(outputs).then(() => resolve(ending())))
+    channel.once('close', resolve)
   })
 }
 

@@ -30,8 +30,14 @@ const FILE_SERVICE = '/usr/lib/openssh/sftp-server'
 const BEYOND_THE_USUAL =
   'posix-rename,statvfs,fstatvfs,hardlink,fsync,lsetstat,limits,expand-path,copy-data,home-directory,users-groups-by-id'
 
-/** With `room`, no file there can have more bytes, as on a disk that is full behind them. */
-export async function startOtherSshServer({ room }: { room?: number } = {}): Promise<OtherSshServer> {
+interface Differences {
+  /** No file there can have more bytes, as on a disk that is full behind them. */
+  room?: number
+  /** What commands print comes so many milliseconds later, also than their exit code. */
+  delay?: number
+}
+
+export async function startOtherSshServer({ room, delay = 0 }: Differences = {}): Promise<OtherSshServer> {
   const home = mkdtempSync(join(tmpdir(), 'zenthari-other-'))
   const env = { ...process.env, HOME: home }
   const start = (command: string) => {
@@ -64,13 +70,13 @@ export async function startOtherSshServer({ room }: { room?: number } = {}): Pro
     const shell = start(`/bin/sh -c ${quoteForShell(command)}`)
     channel.pipe(shell.stdin)
     shell.stdin.on('error', () => undefined)
-    shell.stdout.pipe(channel, { end: false })
-    shell.stderr.pipe(channel.stderr, { end: false })
-    shell.on('close', (code, signal) => {
+    shell.stdout.on('data', (piece) => setTimeout(() => channel.write(piece), delay))
+    shell.stderr.on('data', (piece) => setTimeout(() => channel.stderr.write(piece), delay))
+    shell.on('exit', (code, signal) => {
       if (signal) channel.exit(signal)
       else channel.exit(code ?? 1)
-      channel.end(() => channel.close())
     })
+    shell.on('close', () => setTimeout(() => channel.end(() => channel.close()), delay))
   }
   let refusesCommands = false
   const serve = (client: Connection) => {
