@@ -69,7 +69,7 @@ function explain(error) {
     case 'ENOSPC':
       return 'The disk is full. Nothing was changed; tell the user.'
     default:
-      return `This could not be done (${error.message ?? error}). The file may be damaged, or of an unusual kind: ask the user to open it in its program and to save it anew.`
+      return error.stack ?? String(error)
   }
 }
 

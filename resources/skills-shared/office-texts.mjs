@@ -175,15 +175,17 @@ function lookOf(run) {
 
 /**
  * A diagram keeps a drawing of itself, which programs show in place of its texts until somebody changes these by hand.
- * `changed`: what the diagrams say now, `{ pieces }` each, by what they said before.
+ * `changed`: what the diagrams said and say now, `{ old, pieces }` each.
  */
 export function redrawDiagrams(office, changed) {
   for (const part of office.names().filter((name) => /\/diagrams\/drawing\d*\.xml$/.test(name))) {
     for (const paragraph of findDeep(office.tree(part), 'p')) {
       const groups = groupRuns(paragraph)
-      const found = changed.get(groups.map(({ text }) => text).join(''))
+      const text = groups.map((group) => group.text).join('')
+      const [found, other] = changed.filter(({ old }) => old === text)
       if (!groups.length || !found) continue
-      changeCopy(groups, (found.length > 1 ? found.shift() : found[0]).pieces)
+      changeCopy(groups, found.pieces)
+      if (other) changed.splice(changed.indexOf(found), 1)
     }
   }
 }

@@ -42,11 +42,7 @@ run(
     const inDiagrams = texts.flatMap(({ key, pieces }, index) =>
       key.startsWith('diagrams/') ? [{ old: before[index], pieces }] : [],
     )
-    if (inDiagrams.length)
-      redrawDiagrams(
-        office,
-        Map.groupBy(inDiagrams, ({ old }) => old),
-      )
+    if (inDiagrams.length) redrawDiagrams(office, inDiagrams)
     if (kind === 'xlsx') {
       renameTableColumns(office)
       renameInFormulas(office, new Map(texts.map(({ pieces }, index) => [before[index], pieces.join('')])))

@@ -92,8 +92,8 @@ async function open(path) {
 
 async function load(bytes) {
   const pdf = await PDFDocument.load(bytes, { preserveXFA: true })
-  // Fails where the list of contents is missing.
-  pdf.getForm()
+  // Fails where the list of contents is missing or damaged.
+  pdf.getForm().getFields()
   return pdf
 }
 

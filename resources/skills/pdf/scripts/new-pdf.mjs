@@ -149,7 +149,7 @@ function writeObjects(objects, root) {
     put(Buffer.from('\nendstream\nendobj\n'))
   }
   const start = length
-  const size = places.keys().reduce((most, number) => Math.max(most, number), 0) + 1
+  const size = [...places.keys()].reduce((most, number) => Math.max(most, number), 0) + 1
   const lines = Array.from({ length: size }, (_, number) => {
     const place = places.get(number)
     return place === undefined ? '0000000000 65535 f \n' : `${String(place).padStart(10, '0')} 00000 n \n`
