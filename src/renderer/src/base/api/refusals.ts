@@ -81,7 +81,7 @@ const OF_ANSWERS = ['reasoning_details', 'thought_signature', 'extra_content', '
 /** Nobody takes what another has sealed. */
 const SEALED = ['signature', 'encrypted_content']
 /** Something in these messages is meant, or does not go together with a field: the next question has others. */
-const IN_MESSAGES = /\b(messages|input)([.[]|\\?['"], ?)\d/
+const IN_MESSAGES = /\bItem '|\b(messages|input)([.[]|\\?['"], ?)\d/
 
 /** The user and the model take turns, and calls have short names. */
 export const STRICT_TURNS = 'strict turns'

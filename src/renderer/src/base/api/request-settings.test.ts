@@ -305,6 +305,7 @@ test.each([
   ['anthropic', "'loc': ('body', 'messages', 1, 'content', 0, 'type'), 'input': 'thinking'"],
   ['openai-chat', "property 'reasoning_content' is unsupported"],
   ['openai-responses', 'The encrypted content gAAA could not be verified.'],
+  ['openai-responses', "Item 'rs_1' of type 'reasoning' was provided without its required following item."],
 ] as const)('%s: reasoning of another server is left out once it was refused', async (type, message) => {
   const thinking = { type: 'thinking', thinking: 'Hm', encryptedContent: 'foreign' } as const
   const messages = [userSays('One'), modelSays([thinking, { type: 'text', text: '1' }]), userSays('Two')]
