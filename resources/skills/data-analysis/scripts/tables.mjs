@@ -121,7 +121,8 @@ function findFree(name, taken) {
 /** Notes in `decimals` what stands before the decimals in texts such as "2.000 kg", as the rest of their column tells. */
 function learnDecimals(decimals, { columns, values }, usual) {
   for (const [index, column] of columns.entries()) {
-    const texts = new Set(values.map((row) => row[index + 1]).filter((value) => typeof value === 'string'))
+    const cells = values.map((row) => row[index + 1])
+    const texts = new Set(cells.filter((value) => typeof value === 'string' && /[.,]\d/.test(value)))
     const figures = [...texts].map((text) => [text, findFigure(text)])
     const decimal = findDecimal(figures.map(([, figure]) => figure)) ?? usual
     for (const [text] of figures.filter(([, figure]) => isInDoubt(figure))) {
