@@ -168,6 +168,34 @@ test('a command shows its newest output, also after it was stopped', async () =>
   expect(await page.getByText('1 error').count()).toBe(0)
 })
 
+test('an output is followed while its last line grows and shrinks, until its reader scrolls up', async () => {
+  const { page, model, send } = work
+  const command = `seq 300; while sleep 0.05; do printf '\\r%90s' x; sleep 0.05; printf '\\r\\033[Ky'; done`
+  model.setScript([{ tool: 'Bash', input: { command } }])
+  await send('Show the progress')
+  await allow()
+  const output = page.locator('.ui-terminal pre').last()
+  const place = () =>
+    output.evaluate(async (box) => {
+      const seen = { heights: new Set<number>(), tops: new Set<number>(), distances: new Set<number>() }
+      while (seen.heights.size < 2 || seen.tops.size + seen.distances.size < 2) {
+        await new Promise(requestAnimationFrame)
+        seen.heights.add(box.scrollHeight)
+        seen.tops.add(box.scrollTop)
+        seen.distances.add(Math.round(box.scrollHeight - box.scrollTop - box.clientHeight))
+      }
+      return { tops: [...seen.tops], distances: [...seen.distances] }
+    })
+  await output.getByText('300').waitFor()
+  expect((await place()).distances).toEqual([0])
+  await output.hover()
+  await page.mouse.wheel(0, -1500)
+  await page.waitForTimeout(300)
+  expect((await place()).tops).toHaveLength(1)
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+})
+
 test('of many calls in a row the latest are drawn, the running one among them, and the others on demand', async () => {
   const { page, model, send } = work
   const calls = Array.from({ length: 76 }, (_, at) => ({
@@ -308,6 +336,10 @@ test('a question can be answered before its turn, and one that waits elsewhere i
     await page.getByText(`A: Yes, ${question}`).waitFor()
   }
   await answer('early')
+  // Whoever has turned back there comes to the question all the same.
+  await page.getByRole('region', { name: 'messages' }).hover()
+  await page.mouse.wheel(0, -2000)
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   await page.keyboard.press('Control+n')
   await page.getByText('Start a Create conversation').waitFor()
   expect(await page.title()).not.toContain('pending')
@@ -315,6 +347,8 @@ test('a question can be answered before its turn, and one that waits elsewhere i
   await page.getByRole('listitem').filter({ hasText: 'Work' }).getByText('waiting').waitFor()
   await expect.poll(() => page.title()).toContain('(1 pending)')
   await page.getByRole('button', { name: '1 pending' }).click()
+  const late = page.getByRole('button', { name: 'Yes, late' })
+  await expect.poll(async () => ((await late.boundingBox())?.y ?? 800) < 800).toBe(true)
   await answer('late')
   await page.getByText('Both told').waitFor()
   await page.getByText('A: Yes, early').waitFor()

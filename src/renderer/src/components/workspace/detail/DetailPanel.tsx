@@ -43,10 +43,11 @@ export function DetailPanel() {
   )
 }
 
-/** Another run or command of the same kind keeps the view, and with it what is unfolded there. */
+/** Another run keeps the view, and with it what is unfolded there; each command has its own. */
 function DetailView({ content }: { content: DetailPanelContent | null }) {
   const { t } = useTranslation('layout')
   if (content?.type === 'subagent') return <SubAgentDetailView toolUseId={content.toolUseId} />
-  if (content?.type === 'terminal') return <TerminalDetailView processId={content.processId} />
+  if (content?.type === 'terminal')
+    return <TerminalDetailView key={content.processId} processId={content.processId} />
   return <EmptyState icon={<FileText />} title={t('detailPanel.noContent')} />
 }

@@ -53,7 +53,6 @@ export function TerminalDetailView({ processId }: { processId: string }) {
       </div>
       <div className="flex gap-2">
         <ProcessInput
-          key={processId}
           id={processId}
           isRunning={isRunning}
           hint={t('inputPlaceholder')}
