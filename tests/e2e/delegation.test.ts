@@ -147,6 +147,25 @@ test('of a team of which one has failed, the window says who works, for whom, an
   await sign.waitFor({ state: 'detached' })
 })
 
+test('the tasks of a team stay in sight while a change of one is on its way', async () => {
+  const { page, model, send } = work
+  const finish = Promise.withResolvers<void>()
+  const tasks = ['East', 'West'].map((subject) => ({ tool: 'TaskCreate', input: { subject } }))
+  const update = { tool: 'TaskUpdate', input: { task_id: 'none', status: 'completed' } }
+  model.setScript([
+    [{ tool: 'TeamCreate', input: { team_name: 'tasked', description: 'None' } }, ...tasks],
+    [update, { until: finish.promise }],
+    [{ text: 'There was no such task.' }],
+  ])
+  await send('Plan the work')
+  const answer = page.getByRole('article', { name: 'scripted' }).last()
+  await answer.getByText('0 / 2 tasks done').waitFor()
+  await page.waitForTimeout(500)
+  expect(await answer.getByText('0 / 2 tasks done').count()).toBe(1)
+  finish.resolve()
+  await page.getByText('There was no such task.').waitFor()
+})
+
 test('what the user is writing to a teammate who finishes meanwhile stays, and reaches the lead', async () => {
   const { page, model, send } = work
   const finish = Promise.withResolvers<void>()

@@ -54,7 +54,9 @@ function withOnePlan(calls: ToolCallView[]): ToolCallView[] {
   const [first] = calls
   if (!first || !changesPlan(first.name)) return calls
   const failed = calls.filter((call) => withFailure(call).error)
-  const lastPlan = calls.findLast((call) => !failed.includes(call))
+  const plans = calls.filter((call) => !failed.includes(call))
+  // Only a result tells whose plan it is, and the next call may take a while to write.
+  const lastPlan = plans.findLast(({ output }) => output) ?? plans.at(-1)
   // Under one name it stays open while it changes.
   return lastPlan ? [{ ...lastPlan, toolUseId: `plan ${first.toolUseId}` }, ...failed] : failed
 }
