@@ -81,7 +81,8 @@ export function findDecimal(texts) {
   return findMost(signs)
 }
 
-function findMost(signs) {
+/** The sign that stands there more often than the other. */
+export function findMost(signs) {
   const [points, commas] = ['.', ','].map((sign) => signs.filter((each) => each === sign).length)
   return points === commas ? undefined : points > commas ? '.' : ','
 }

@@ -1,7 +1,7 @@
 /** Tables from files, in a database that lasts as long as the script. */
 import { basename, extname } from 'node:path'
 import { Refusal } from './shared/command-line.mjs'
-import { findDecimal, isInDoubt } from './shared/csv.mjs'
+import { findDecimal, findMost, isInDoubt } from './shared/csv.mjs'
 import { openTable } from './shared/workbook.mjs'
 
 /** Node says with each use that its database may still change. That is no news for an agent. */
@@ -118,14 +118,18 @@ function findFree(name, taken) {
   return free
 }
 
-/** Notes in `decimals` what stands before the decimals in texts such as "2.000 kg", as the rest of their column tells. */
+/** Notes in `decimals` what stands before the decimals in texts such as "2.000 kg", as the rest of their column or table tells. */
 function learnDecimals(decimals, { columns, values }, usual) {
-  for (const [index, column] of columns.entries()) {
+  const figures = columns.map((_, index) => {
     const cells = values.map((row) => row[index + 1])
     const texts = new Set(cells.filter((value) => typeof value === 'string' && /[.,]\d/.test(value)))
-    const figures = [...texts].map((text) => [text, findFigure(text)])
-    const decimal = findDecimal(figures.map(([, figure]) => figure)) ?? usual
-    for (const [text] of figures.filter(([, figure]) => isInDoubt(figure))) {
+    return new Map([...texts].map((text) => [text, findFigure(text)]))
+  })
+  const found = figures.map((each) => findDecimal([...each.values()]))
+  for (const [index, column] of columns.entries()) {
+    const decimal = found[index] ?? usual ?? findMost(found)
+    for (const [text, figure] of figures[index]) {
+      if (!isInDoubt(figure)) continue
       column.isInDoubt = !decimal
       // Two columns that disagree say nothing.
       decimals.set(text, decimals.has(text) && decimals.get(text) !== decimal ? undefined : decimal)
