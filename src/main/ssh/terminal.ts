@@ -10,7 +10,6 @@ import type { SavedConnection } from './connection-list.ts'
 import { ConnectionFailure } from './failure.ts'
 import type { Line } from './line.ts'
 import { quoteFolder } from './quote-folder.ts'
-import { findLanguage } from './terminal-language.ts'
 import { ViewedOutput } from './viewed-output.ts'
 
 interface TerminalOptions {
@@ -33,6 +32,11 @@ const RESET_MODES = `\x1b[!p\x1b>\x1b[?7h${[1, 9, 1000, 1002, 1003, 1004, 1005, 
   .map((mode) => `\x1b[?${mode}l`)
   .join('')}\r\n`
 
+/** What leads out of a shell, as the last that was typed. */
+const LEAVING = /\b(?:exit|logout)\b[^\r\n]*[\r\n]+$/
+const CTRL_D = '\x04'
+const LONGEST_TYPED = 1000
+
 export class Terminal {
   readonly #options: TerminalOptions
   readonly output: ViewedOutput
@@ -44,7 +48,8 @@ export class Terminal {
   #channel: ClientChannel | undefined
   /** What was typed while the shell is on its way: it gets that first. */
   #typedAhead: (string | Uint8Array)[] = []
-  #hasTyped = false
+  /** Its end. */
+  #typed = ''
   /** As its view has told it last, also while there is no shell. */
   #size: TerminalSize = { cols: 120, rows: 30 }
 
@@ -75,7 +80,7 @@ export class Terminal {
   }
 
   write(data: string | Uint8Array): void {
-    this.#hasTyped = true
+    this.#typed = (this.#typed + (typeof data === 'string' ? data : '')).slice(-LONGEST_TYPED)
     if (this.#state.status === 'connecting') this.#typedAhead.push(data)
     this.#channel?.write(data)
     this.#line?.expectAnswer()
@@ -88,14 +93,14 @@ export class Terminal {
 
   async #connect(signal: AbortSignal): Promise<void> {
     this.#typedAhead = []
-    this.#hasTyped = false
+    this.#typed = ''
     this.#setState({ status: 'connecting' })
     let line: Line | undefined
     try {
       const opened = await this.#options.open(signal)
       line = opened.line
       signal.throwIfAborted()
-      const channel = await openShell(line, this.#size, addressOf(opened.connection))
+      const channel = await openShell(line, this.#size)
       if (signal.aborted) throw signal.reason
       this.#begin(line, channel, opened.connection)
     } catch (error) {
@@ -123,10 +128,11 @@ export class Terminal {
     let hasLeft = false
     channel.on('data', (data: Buffer) => this.output.print(data))
     channel.stderr.on('data', (data: Buffer) => this.output.print(data))
-    // The user did not mean to leave when a server goes down, which ends the shell by a signal, or when it offers no
-    // terminals. What it has said of that is to be read.
+    // Some servers offer no terminals, go down, or end a shell in which nobody has typed for long. What has been printed
+    // until then is to be read.
     channel.on('exit', (status: number | null) => {
-      hasLeft = typeof status === 'number' && this.#hasTyped
+      const wantsToLeave = LEAVING.test(this.#typed) || this.#typed.endsWith(CTRL_D)
+      hasLeft = typeof status === 'number' && wantsToLeave
     })
     channel.on('close', () => {
       this.#channel = undefined
@@ -157,19 +163,29 @@ export class Terminal {
   }
 }
 
-async function openShell(line: Line, size: TerminalSize, address: string): Promise<ClientChannel> {
-  const open = (env?: NodeJS.ProcessEnv) =>
-    new Promise<ClientChannel>((resolve, reject) => {
+interface OwnParts {
+  _protocol: {
+    pty(channel: number, ...wishes: unknown[]): void
+    env(channel: number, name: string, value: string, wantsAnswer: boolean): void
+  }
+}
+
+async function openShell(line: Line, size: TerminalSize): Promise<ClientChannel> {
+  const { LANG } = process.env
+  const { _protocol: protocol } = line.client as unknown as OwnParts
+  const { pty } = protocol
+  // Without a language, many servers take every letter beyond English for two or three. Its client would give the channel up
+  // when a server accepts no such wish, and some have no second one.
+  protocol.pty = (channel, ...wishes) => {
+    pty.call(protocol, channel, ...wishes)
+    if (LANG) protocol.env(channel, 'LANG', LANG, false)
+  }
+  try {
+    return await new Promise<ClientChannel>((resolve, reject) => {
       line.expectAnswer()
       const window = { term: 'xterm-256color', ...size, width: 0, height: 0 }
-      line.client.shell(window, env ? { env } : {}, (error, channel) =>
-        error ? reject(error) : resolve(channel),
-      )
+      line.client.shell(window, (error, channel) => (error ? reject(error) : resolve(channel)))
     })
-  // Without it, many servers take every letter beyond English for two or three; some accept no such wish.
-  const language = await findLanguage(line, address)
-  try {
-    return await (language ? open({ LANG: language }).catch(() => open()) : open())
   } catch (error) {
     throw line.gone.aborted
       ? line.gone.reason

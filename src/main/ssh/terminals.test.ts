@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { SshSessionInfo, TerminalOutput } from '#shared/services/ssh.ts'
+import { startScriptedSshServer } from '#tests/peers/ssh-server/scripted-ssh-server.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 
@@ -20,8 +21,7 @@ let statuses: SshSessionInfo['status'][] = []
 beforeAll(async () => {
   ;[server, app] = await Promise.all([
     startSshServer(['AcceptEnv LANG']),
-    // Few servers have the languages of their users.
-    startApplication({ env: { LANG: 'xx_XX.UTF-8' } }),
+    startApplication({ env: { LANG: 'C.UTF-8' } }),
   ])
   app.on('SshService.sessionStatus', ({ status }) => statuses.push(status))
   app.on('SshService.terminalOutput', (output) => (early ? early.push(output) : draw(output)))
@@ -113,9 +113,24 @@ test('a lost line is told, and connected again the terminal goes on below; `exit
   await expect.poll(text).toMatch(/before[\s\S]*after\r\n33 91/)
   await watch()
   expect(text()).toMatch(/before[\s\S]*after/)
-  type('exit\n')
-  await expect.poll(() => statuses).toEqual(['error', 'connecting', 'connected', 'disconnected'])
+
+  // It ends the shell when nobody types for so many seconds.
+  type('TMOUT=1\n')
+  await expect.poll(() => statuses).toEqual(['error', 'connecting', 'connected', 'error'])
+  expect(await connect()).toEqual({ success: true })
+  type('sleep 1; exit\n')
+  await expect.poll(() => statuses.at(-1)).toBe('disconnected')
   expect(await app.invoke('SshService.listSessions')).toEqual([])
+})
+
+test('a device that takes one channel and no wishes has a terminal', async () => {
+  const device = await startScriptedSshServer()
+  onTestFinished(device.close)
+  const connection = { host: '127.0.0.1', port: device.port, username: 'admin', password: 'right' }
+  await app.invoke('SshService.createConnection', { id: 'device', name: 'Device', ...connection })
+  const session = { connectionId: 'device', sessionId: 'three' }
+  expect(await app.invoke('SshService.connect', session)).toEqual({ success: true })
+  app.send('SshService.disconnect', session)
 })
 
 test('what a server says that gives no terminal can be read', async () => {

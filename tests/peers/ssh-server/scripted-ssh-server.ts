@@ -1,4 +1,7 @@
-/** An SSH server that does what a real one will not do on demand. It has terminals that echo, and leads on to others. */
+/**
+ * An SSH server that does what a real one will not do on demand. It has terminals that echo, one for each line, and leads on
+ * to others.
+ */
 import { once } from 'node:events'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import ssh2, { type AuthContext, type Connection } from 'ssh2'
@@ -51,7 +54,10 @@ export async function startScriptedSshServer(script: Script = {}): Promise<Scrip
           onward.on('error', () => stream.end())
           stream.pipe(onward).pipe(stream)
         })
-        client.on('session', (accept) => {
+        let hasSession = false
+        client.on('session', (accept, reject) => {
+          if (hasSession) return reject()
+          hasSession = true
           const session = accept()
           session.on('pty', (accept) => accept?.())
           session.on('shell', (accept) => {
