@@ -39,6 +39,11 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await page.getByRole('navigation').getByRole('button', { name: 'Work', exact: true }).click()
   await button(/^Select working folder/).click()
   await button('Add Server').click()
+  const host = page.getByLabel('Host', { exact: true })
+  await host.fill('given.up')
+  await button('Cancel').click()
+  await button('Add Server').click()
+  expect(await host.inputValue()).toBe('')
   for (const [label, text] of [
     ['Host', '127.0.0.1'],
     ['Port', '70000'],

@@ -33,7 +33,7 @@ interface ConnectionFormProps {
   onClose(): void
 }
 
-/** What was typed stays for the next opening, until it is saved or another connection is edited. */
+/** What was typed about a new server is still there after an Escape, which may have been a slip, but for its secrets. */
 export function ConnectionForm(props: ConnectionFormProps) {
   const { editing } = props
   const [shown, setShown] = useState(editing)
@@ -76,16 +76,26 @@ function Form({ shown, editing, group, onClose }: FormProps) {
     }
   }
 
+  const cancel = () => {
+    setTyped(false)
+    onClose()
+  }
+  const leave = () => {
+    if (connection) return cancel()
+    setDraft((current) => ({ ...current, password: '', passphrase: '' }))
+    onClose()
+  }
+
   return (
     <Dialog
       open={editing !== undefined}
-      onOpenChange={onClose}
+      onOpenChange={leave}
       title={t(connection ? 'editConnection' : 'newConnection')}
       onSubmit={save}
       className="machine-form"
       footer={
         <>
-          <Button onClick={onClose}>{t('form.cancel')}</Button>
+          <Button onClick={cancel}>{t('form.cancel')}</Button>
           <Button type="submit" variant="primary" busy={isSaving} disabled={!isComplete(draft)}>
             {t('form.save')}
           </Button>
