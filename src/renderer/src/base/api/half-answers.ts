@@ -7,8 +7,9 @@ import { blocksOf, type CutOffBlock, type UnifiedMessage } from './messages.ts'
 const BROKE_OFF = 'Your answer before this message broke off: its text is not whole.'
 const STOPPED = 'The user stopped your answer before this message: its text is not whole.'
 const STOPPED_WORK = 'The user stopped your work before this message; it was not finished.'
+/** Nobody knows whether there was more to do. */
 const MADE_WAY =
-  'Your work stopped for this message and is not finished. Go on with what was asked before, then do what the message asks, unless it says otherwise.'
+  'Your work was interrupted for this message. First finish what is left of it, if anything, then do what the message asks, unless it says otherwise.'
 
 export function tellHalfAnswers(messages: UnifiedMessage[]): UnifiedMessage[] {
   let ending: string | undefined

@@ -214,7 +214,7 @@ test('a message waits for the calls of the answer under way, and the work goes o
     'user: =changed 1 =seen 2',
   ])
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toMatch(
-    /Your work stopped for this message.*And then 3/,
+    /Your work was interrupted for this message.*And then 3/,
   )
 })
 
