@@ -179,6 +179,10 @@ test('a text leads to its own headings and to the files beside it', async () => 
   await mkdir(inFolder('docs'))
   await writeFile(inFolder('docs/other text.md'), text('Up to date'))
   await writeFile(inFolder('guide.md'), `${text('News')}\n[next](docs/other%20text.md#end)`)
+  await writeFile(
+    inFolder('docs/app.ts'),
+    Array.from({ length: 600 }, (_, line) => `line(${line + 1})`).join('\n'),
+  )
   await writeFile(inFolder('list.md'), '[later](docs/other%20text.md#2-whats-new)')
   await openPreview(work, 'guide.md')
   const link = (name: string) => panel().locator('.prose').getByRole('button', { name })
@@ -194,6 +198,15 @@ test('a text leads to its own headings and to the files beside it', async () => 
   await link('later').click()
   await link('Up to date').waitFor()
   await expect.poll(isInSight, SOON).toBe(true)
+  for (const [address, line] of [
+    ['docs/app.ts:300', 'line(300)'],
+    ['docs/app.ts#L500', 'line(500)'],
+  ] as const) {
+    await writeFile(inFolder(`${line}.md`), `[there](${address})`)
+    await openPreview(work, `${line}.md`)
+    await link('there').click()
+    await panel().locator('.cm-activeLine').getByText(line, { exact: true }).waitFor()
+  }
 })
 
 test('a picture opens whole, and can be looked at closely', async () => {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { FileName } from './file-name.ts'
-import { findLinkedPath } from './viewers/linked-path.ts'
+import { findLinkedPath, findLinkedPlace } from './viewers/linked-path.ts'
 
 interface FileLinkToProps {
   address: string
@@ -14,8 +14,8 @@ interface FileLinkToProps {
 export function FileLinkTo({ address, from: { filePath, sshConnectionId }, children }: FileLinkToProps) {
   const path = findLinkedPath(address, filePath)
   if (!path) return <span title={address}>{children}</span>
-  const [, heading] = address.split('#')
-  const open = () => useUIStore.getState().openFilePreview(path, undefined, sshConnectionId, heading)
+  const open = () =>
+    useUIStore.getState().openFilePreview(path, undefined, sshConnectionId, findLinkedPlace(address))
   return (
     <button type="button" className="prose-link" title={path} onClick={open}>
       {children}

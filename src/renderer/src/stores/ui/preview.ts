@@ -10,7 +10,7 @@ export interface PreviewPanelState {
   viewerType: ViewerType
   /** Set when the file lies on an SSH remote workspace. */
   sshConnectionId?: string
-  /** The heading that a link has named, as in "guide.md#part-two". */
+  /** The heading or line that a link has named, as in "guide.md#part-two" and "app.ts#L42". */
   heading?: string
 }
 

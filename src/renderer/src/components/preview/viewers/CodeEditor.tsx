@@ -15,6 +15,7 @@ import {
 import { useEffect, useRef } from 'react'
 import { findSameEnds } from '../../../base/ipc/text-change.ts'
 import { texts } from '../../../locales/texts.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
 import { shortName } from '../file-name.ts'
 import { type FileText, isSameText } from '../file-text.ts'
 import type { ViewerProps } from '../viewer-props.ts'
@@ -102,6 +103,16 @@ function Editor({ filePath, content, onContentChange, begin }: EditorProps) {
     current.follow = undefined
     current.view.dispatch({ changes, annotations: fromOutside.of(true) })
   }, [content])
+
+  // A new one with each click, also on the link that led here before.
+  const opened = useUIStore((state) => state.previewPanelState)
+  useEffect(() => {
+    const line = Number(opened?.filePath === filePath && /^L(\d+)/.exec(opened.heading ?? '')?.[1])
+    const { view } = editor.current ?? {}
+    if (!line || !view) return
+    const { from } = view.state.doc.line(Math.min(line, view.state.doc.lines))
+    view.dispatch({ selection: { anchor: from }, effects: EditorView.scrollIntoView(from, { y: 'center' }) })
+  }, [opened, filePath])
 
   useEffect(() => {
     const { current } = editor

@@ -13,4 +13,7 @@ test.each([
   ['//server/share/a.png', 'C:\\guide.md', undefined],
   ['%5C%5Cserver/a.png', 'C:\\guide.md', undefined],
   ['ftp://server/a.png', '/docs/guide.md', undefined],
+  ['src/app.ts:42:7', '/work/', '/work/src/app.ts'],
+  ['C:\\work\\app.ts:42-50', '/work/', 'C:\\work\\app.ts'],
+  ['localhost:3000', '/work/', undefined],
 ])('%s in %s is %s', (address, textPath, path) => expect(findLinkedPath(address, textPath)).toBe(path))

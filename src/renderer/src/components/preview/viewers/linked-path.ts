@@ -10,10 +10,19 @@ export function findLinkedPath(address: string, textPath: string): string | unde
   if (isFile && url?.hostname !== '') return undefined
   const path = decode((url?.pathname ?? address).replace(/[?#].*/s, '')).replace(/^[/\\](?=[A-Za-z]:)/, '')
   if (!path || /^[/\\]{2}|^[A-Za-z][A-Za-z\d+.-]+:/.test(path)) return undefined
-  if (/^(?:[/\\]|[A-Za-z]:)/.test(path)) return path
+  const file = path.replace(LINE, '')
+  if (/^(?:[/\\]|[A-Za-z]:)/.test(file)) return file
   const folder = textPath.replace(/[^/\\]*$/, '')
-  return joinFsPath(folder, path)
+  return joinFsPath(folder, file)
 }
+
+/** The heading that it names, or the line, as in "app.ts#L42", "app.ts:42:7" and "app.ts:42-50". */
+export function findLinkedPlace(address: string): string | undefined {
+  const line = LINE.exec(address)?.[1]
+  return line ? `L${line}` : address.split('#')[1]
+}
+
+const LINE = /:(\d+)(?:[:-]\d+)*$/
 
 function decode(path: string): string {
   try {
