@@ -1044,6 +1044,7 @@ test.each([
   ['an average that SQL has written', '0.5706666666666667\n0.5', 1.0706666666666667],
   ['weights', '0.750 kg\n1.250 kg', 2],
   ['whole thousands', '$2.000\n$500', 2500],
+  ['millions beside a currency, and minutes', '12M EUR\nUSD 1.8m\n45 mn', 13_800_045],
   ['losses', '"(USD 1,200.00)"\n"USD 3,000.00"\n-.5 %', 1799.995],
 ])('a column is added up as its user means it: %s', async (_name, cells, sum) => {
   await writeFile(join(folder, 'a.csv'), `n\n${cells}\n`)

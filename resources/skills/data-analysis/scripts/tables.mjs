@@ -137,13 +137,15 @@ function learnDecimals(decimals, { columns, values }, usual) {
   }
 }
 
+const CURRENCY = /(?:[€$£¥]|\b[A-Z]{3}\b)/.source
+
 const FACTORS = [
   [/\d\s*亿/, 1e8],
   [/\d\s*万/, 1e4],
   [/\d\s*(?:billion|bn|mrd|milliarden?)\b/i, 1e9],
   [/\d\s*(?:million|mio)\b/i, 1e6],
   // Without a currency "1.8m" is a length, "45 mn" are minutes and "12M" months.
-  [/[€$£¥]\s*[\d.,]+\s*mn?\b|\d\s*mn?\s*[€$£¥]/i, 1e6],
+  [new RegExp(`${CURRENCY}\\s*[\\d.,]+\\s*[mM]n?\\b|\\d\\s*[mM]n?\\s*${CURRENCY}`), 1e6],
   [/\d\s*(?:thousand|tsd)\b|\dk\b/i, 1e3],
 ]
 
