@@ -277,6 +277,23 @@ test('while the network is away the answer waits, and the conversation says so',
   await page.soon(() => expect(telegram.listeners()).toBe(1))
 })
 
+test('a job goes on at its times while what it has for a chat waits for the network', async () => {
+  const { ipcClient } = page.parts
+  const [pluginId = ''] = page.botIds
+  const { removeJob } = await import('../jobs/remove-job.ts')
+  let runs = 0
+  page.model.setScript(() => [{ text: `Report ${++runs}.` }])
+  await telegram.goAway()
+  const schedule = { kind: 'every' as const, every: 1000 }
+  const job = { name: 'Watch', prompt: 'Look', schedule, pluginId, pluginChatId: chatId }
+  const { jobId } = (await ipcClient.invoke('CronScheduler.addJob', job)) as { jobId: string }
+  onTestFinished(async () => void (await removeJob(jobId)))
+  await page.soon(() => expect(runs).toBeGreaterThan(2))
+  await telegram.comeBack()
+  await page.soon(() => expect(texts().slice(0, 2)).toEqual([1, 2].map((n) => `⏰ Watch\n\nReport ${n}.`)))
+  await page.soon(() => expect(telegram.listeners()).toBe(1))
+})
+
 test.each<[string, Step[][], unknown]>([
   [
     'a refused key, without a word of its service',

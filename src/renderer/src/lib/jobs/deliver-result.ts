@@ -25,7 +25,10 @@ export interface Result {
 }
 
 /** What is left to be done with the result, and is done after the next start if this one ends before it is. */
-function planResult(job: CronFiredEvent, { run, isDelivered, notice }: Result): CronResult | undefined {
+export function planResult(
+  job: CronFiredEvent,
+  { run, isDelivered, notice }: Result,
+): CronResult | undefined {
   if (run.status === 'aborted') return undefined
   const isWanted = job.deliveryMode !== 'none' || run.status === 'error'
   if (!channelOf(job) && job.deliveryMode === 'session') return 'waiting'
@@ -35,8 +38,8 @@ function planResult(job: CronFiredEvent, { run, isDelivered, notice }: Result): 
   return channelOf(job) ? 'waiting' : 'unread'
 }
 
-/** The runs whose results this window has told, or is about to. */
-const inHand = new Set<string>()
+/** The runs whose results this window has told, or is about to: from before the host hears of them. */
+export const inHand = new Set<string>()
 
 /**
  * What was worked out before the application or its window was closed, and has not been seen yet. After a lost connection the
@@ -50,16 +53,9 @@ export async function deliverAgain({ job, result, ...told }: PendingResult): Pro
   if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }
 
-/** The host hears of it in `report` first, so that nothing of it is lost from then on. */
-export async function deliverResult(
-  job: CronFiredEvent,
-  result: Result,
-  report?: (plan: CronResult | undefined) => Promise<void>,
-): Promise<void> {
+/** What a chat is to get may wait for its network. */
+export async function deliverResult(job: CronFiredEvent, result: Result): Promise<void> {
   const plan = planResult(job, result)
-  // From then on the host may name it, too.
-  inHand.add(result.run.id)
-  await report?.(plan)
   const channel = channelOf(job)
   if (plan === 'waiting') await (channel ? sendResult(channel, job, result) : addToConversation(job, result))
   else if (plan && !showWay(job, result)) await noteRead(job.jobId)

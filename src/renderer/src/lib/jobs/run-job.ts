@@ -5,7 +5,7 @@ import type { CronFiredEvent, CronScheduler } from '#shared/services/jobs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
-import { deliverResult } from './deliver-result.ts'
+import { deliverResult, inHand, planResult } from './deliver-result.ts'
 import { addLogLine } from './follow-run.ts'
 import { isOfChat, isResting } from './maker.ts'
 import { workOnJob } from './work-on-job.ts'
@@ -73,7 +73,10 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   const { deliveryUsed: isDelivered, notice } = delivery
   const result = { run, output: output.trim(), isDelivered, notice }
   const whole = result.output.length > (outputSummary?.length ?? 0) ? { output: result.output } : {}
-  await deliverResult(job, result, (plan) => reportEnd({ runId: id, ...run, ...whole, notice, result: plan }))
+  inHand.add(id)
+  await reportEnd({ runId: id, ...run, ...whole, notice, result: planResult(job, result) })
+  // The run is over, and the job comes again however long this takes.
+  void deliverResult(job, result)
 }
 
 async function reportEnd(end: Parameters<CronScheduler['markFinished']>[0]): Promise<void> {
