@@ -2,11 +2,11 @@
 import { findNotes, isFigure, parseMarkdown, plainText } from './shared/markdown.mjs'
 
 const LOOKS = `
-  body { font: 10.5pt/1.5 'Segoe UI', 'Helvetica Neue', 'Noto Sans', 'Noto Sans CJK SC', 'Microsoft YaHei', 'PingFang SC', sans-serif; color: #262b33; margin: 0 }
+  body { font: 10.5pt/1.5 'Segoe UI', 'Helvetica Neue', 'Noto Sans', 'Noto Sans CJK SC', 'Microsoft YaHei', 'PingFang SC', sans-serif; color: #262b33; margin: 0; overflow-wrap: break-word }
   h1 { font-size: 23pt; line-height: 1.2; margin: 0 0 14pt } h2 { font-size: 15pt; margin: 20pt 0 6pt } h3 { font-size: 12pt; margin: 15pt 0 4pt }
   h1, h2, h3, h4 { color: #1f3a5f; break-after: avoid }
   p, ul, ol, table, pre, blockquote { margin: 0 0 8pt } li > ul, li > ol, li > p { margin: 2pt 0 }
-  table { border-collapse: collapse; min-width: 50%; max-width: 100% } thead { display: table-header-group } tr { break-inside: avoid }
+  table { border-collapse: collapse; min-width: 50%; max-width: 100% } thead { display: table-header-group } tr { break-inside: avoid } wbr { display: none } td wbr { display: inline }
   th, td { border-bottom: .75pt solid #d5dbe3; padding: 4pt 8pt; text-align: left; vertical-align: top } th { background: #eef1f5 }
   code { font: .92em Consolas, Menlo, 'DejaVu Sans Mono', monospace; background: #f3f4f6; padding: 0 2pt }
   pre { background: #f3f4f6; padding: 7pt 9pt; white-space: pre-wrap; break-inside: avoid } pre code { padding: 0 }
@@ -23,7 +23,7 @@ export function toPage(text, name) {
   return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title ? plainText(title.content) : name)}</title><style>${LOOKS}</style></head><body>${blocks.map(writeBlock).join('\n')}${writeNotes(blocks)}</body></html>`
 }
 
-/** An address of a web page has no blanks at which it could end a line. */
+/** An address of a web page has no blanks at which it could end a line. In a column it must; elsewhere it begins a new one. */
 const letBreak = (html) => html.replace(/[^\s<>]{30,}/g, (word) => word.replace(/&\w+;|[/?=._-]/g, '$&<wbr>'))
 
 /** "Chart #1.png" is a whole name, and no part of a page. */
