@@ -28,6 +28,8 @@ export function readOffice(bytes, path, kind, { isTemplate = false } = {}) {
     throw new Refusal(`${path} is a file of another kind than its name says: .${kind}.`)
   }
   setKind(office, kind, isTemplate)
+  // A small picture of its first page, which folders show.
+  if (isTemplate) office.unrelate('', 'thumbnail')
   return office
 }
 
