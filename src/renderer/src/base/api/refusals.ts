@@ -4,6 +4,7 @@
  * holds for that service and model until the next start.
  */
 import { questionOf } from './context.ts'
+import { findFailureKind } from './failure-kind.ts'
 import { blocksOf, type ContentBlock, findPictures, type UnifiedMessage } from './messages.ts'
 import { OPENAI, servesOpenAIModels } from './openai-api.ts'
 import type { ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
@@ -227,10 +228,11 @@ export function makeRoomOfPictures(messages: UnifiedMessage[], config: ProviderC
 /** What the application adds by itself, though not every gateway knows it, and some only say that a request is bad. */
 const OWN = ['store', 'include']
 
-function leaveOutOwn({ config, body }: RefusedRequest, { wishes }: Refusals): Change {
-  // Without this one, who knows it would keep a copy of the conversation.
-  const isKnown = (name: string) => name === 'store' && servesOpenAIModels(config.baseUrl || OPENAI.address)
-  const fields = OWN.filter((name) => name in body && !isKnown(name))
+function leaveOutOwn({ config, body, failure }: RefusedRequest, { wishes }: Refusals): Change {
+  // Without "store", who knows it would keep a copy of the conversation.
+  const isKnown = servesOpenAIModels(config.baseUrl || OPENAI.address)
+  if (isKnown || findFailureKind(failure) !== 'requestRefused') return false
+  const fields = OWN.filter((name) => name in body)
   for (const name of fields) wishes.set(keyOf(name, body[name]), 'out')
   return fields.length > 0
 }

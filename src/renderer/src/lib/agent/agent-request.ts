@@ -1,11 +1,12 @@
 /** Asks the model for the next step of a run, again where that can help. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
+import { findFailureKind } from '../../base/api/failure-kind.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
 import type { Failure } from '../../base/api/request-error.ts'
 import { sleep } from '../../base/pause.ts'
-import { explainOutOfUse, findFailureKind, isOutOfUse } from './explain-failure.ts'
+import { explainOutOfUse, isOutOfUse } from './explain-failure.ts'
 import { awaitAnswer, type ModelAnswer, readAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 

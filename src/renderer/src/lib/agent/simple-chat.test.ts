@@ -130,12 +130,12 @@ test.each([
   [undefined, "Hostname/IP does not match certificate's altnames", 'intercepted'],
   [undefined, 'You exceeded your current quota. insufficient_quota', 'noCredit'],
 ])('each service has its own words: %i %s', async (status, message, kind) => {
-  const { findFailureKind } = await import('./explain-failure.ts')
+  const { findFailureKind } = await import('../../base/api/failure-kind.ts')
   expect(findFailureKind({ status, message })).toBe(kind)
 })
 
 test('a conversation that is more than a minute allows is shortened once waiting has not helped', async () => {
-  const { isTooLong } = await import('./explain-failure.ts')
+  const { isTooLong } = await import('../../base/api/failure-kind.ts')
   const { getRetryDelay } = await import('./agent-request.ts')
   const limit = "This request would exceed your organization's rate limit of 30,000 input tokens per minute."
   const error = new RequestError(`${limit} Please reduce the prompt length, or try again later.`, 429)

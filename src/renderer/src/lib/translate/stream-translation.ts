@@ -1,3 +1,4 @@
+import { isTooLong } from '../../base/api/failure-kind.ts'
 import type { CutOff } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
@@ -5,7 +6,7 @@ import { texts } from '../../locales/texts.ts'
 import type { Languages } from '../../stores/translate/languages.ts'
 import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
 import { askModel } from '../agent/ask-model.ts'
-import { EmptyAnswerError, explainFailure, isTooLong } from '../agent/explain-failure.ts'
+import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
 import { buildTranslationSystemPrompt, unwrap, wrapSource } from './prompts.ts'
 
 interface StreamedTranslation extends Languages {

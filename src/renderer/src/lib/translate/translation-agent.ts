@@ -3,6 +3,7 @@
  * into; the conversation in which it does so can be given up once it has grown too long for the model.
  */
 import { guessTokensOf } from '../../base/api/context.ts'
+import { isTooLong } from '../../base/api/failure-kind.ts'
 import type { CutOff } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
@@ -12,7 +13,6 @@ import { useProviderStore } from '../../stores/provider-store.ts'
 import type { Languages } from '../../stores/translate/languages.ts'
 import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
 import { fillOf } from '../agent/compression/context-compression.ts'
-import { isTooLong } from '../agent/explain-failure.ts'
 import type { AgentEvent } from '../agent/types.ts'
 import { contextTokensOf } from '../agent/usage.ts'
 import { type WorkResult, workUnseen } from '../agent/work-unseen.ts'

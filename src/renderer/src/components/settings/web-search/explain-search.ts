@@ -1,5 +1,5 @@
 import type { SearchRefusal } from '#shared/services/web-search.ts'
-import { findFailureKind } from '../../../lib/agent/explain-failure.ts'
+import { findFailureKind } from '../../../base/api/failure-kind.ts'
 import { withNote } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
 import { quoteAnswer } from '../provider/connection/report.ts'

@@ -3,6 +3,7 @@
 import { cutIntoPieces } from '#shared/text-pieces.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { guessTokensOf } from '../../../base/api/context.ts'
+import { isTooLong } from '../../../base/api/failure-kind.ts'
 import { leaveOutFiltered } from '../../../base/api/filtered-turns.ts'
 import { tellHalfAnswers } from '../../../base/api/half-answers.ts'
 import type {
@@ -21,7 +22,6 @@ import { texts } from '../../../locales/texts.ts'
 import { withoutOwnTags } from '../../bots/outside-text.ts'
 import { getRetryDelay } from '../agent-request.ts'
 import { askModel } from '../ask-model.ts'
-import { isTooLong } from '../explain-failure.ts'
 
 const INPUT_LIMIT = 500
 const RESULT_LIMIT = 800

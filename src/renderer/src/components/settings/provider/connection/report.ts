@@ -1,8 +1,9 @@
 /** Tells how an attempt to reach a provider ended: what happened, and in one sentence what to do about it. */
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
+import { findFailureKind } from '../../../../base/api/failure-kind.ts'
 import type { Failure } from '../../../../base/api/request-error.ts'
-import { findFailureKind, isBySignIn, readReason } from '../../../../lib/agent/explain-failure.ts'
+import { isBySignIn, readReason } from '../../../../lib/agent/explain-failure.ts'
 import { withNote } from '../../../../locales/combine.ts'
 import { texts } from '../../../../locales/texts.ts'
 import { hasAddress, isBrokenKey } from '../../../../stores/provider/readiness.ts'

@@ -1,10 +1,11 @@
 /** Asks a model for its first word, as a conversation would, to see whether key, address and model are right. */
 import { nanoid } from 'nanoid'
+import { findFailureKind } from '../../../../base/api/failure-kind.ts'
 import { isOnOwnNetwork } from '../../../../base/api/own-network.ts'
 import type { ProviderConfig } from '../../../../base/api/provider.ts'
 import { ProviderRequestError } from '../../../../base/api/provider-request-error.ts'
 import { RequestError } from '../../../../base/api/request-error.ts'
-import { findFailureKind, isBySignIn } from '../../../../lib/agent/explain-failure.ts'
+import { isBySignIn } from '../../../../lib/agent/explain-failure.ts'
 import { createSignedInProvider } from '../../../../lib/provider-sign-in/signed-in-provider.ts'
 import { texts } from '../../../../locales/texts.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'

@@ -1,0 +1,87 @@
+/** What has gone wrong with a request, by what the service or the host says of it. */
+import type { Failure } from './request-error.ts'
+
+/**
+ * What services answer, by the status or the words. The first that fits counts: many report an empty balance as a rate
+ * limit or a bad request.
+ */
+const ANSWERS = [
+  {
+    kind: 'noCredit',
+    status: 402,
+    words:
+      /insufficient[_ ](quota|user_quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|Arrearage|余额不足|额度不足|欠费/i,
+  },
+  /** Of a plan, for hours or days; a free one has none of some models. */
+  { kind: 'limitReached', words: /usage[_ ]limit|使用上限|limit: 0\b/i },
+  {
+    kind: 'closedRegion',
+    words: /unsupported_country|territory not supported|location is not supported|Request not allowed/i,
+  },
+  { kind: 'signInOver', words: /invalid_grant|token_expired/ },
+  { kind: 'keyRefused', status: 401, words: /API key not valid|(invalid|incorrect)[_ ]api[_ ]key/i },
+  { kind: 'proxyFailed', status: 407 },
+  { kind: 'timedOut', status: 408 },
+  { kind: 'intercepted', status: 511 },
+  {
+    kind: 'unknownModel',
+    status: 404,
+    words:
+      /model_not_found|model not exist|invalid model\b|model\b.{1,80}(does not exist|is not supported when)/i,
+  },
+  /** Some speak of tokens and of the length of the prompt: in a minute there is room for them again. */
+  { kind: 'tooManyRequests', status: 429 },
+  {
+    kind: 'tooLong',
+    status: 413,
+    words:
+      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length|length of prompt_tokens|length of all messages|too many tokens|request too large/i,
+  },
+  { kind: 'tooManyRequests', words: /rate_limit/ },
+] as const satisfies { kind: string; status?: number; words?: RegExp }[]
+
+/**
+ * Whether a single request is more than the service ever allows, though it answers with the status for too many: by its
+ * figures, or because the account has no right to conversations of this length.
+ */
+function isBeyondLimit(message: string): boolean {
+  const [, limit, requested] = /\blimit:? (\d+),.*\brequested:? (\d+)/i.exec(message) ?? []
+  return Number(requested) > Number(limit) || /extra usage is required for long context/i.test(message)
+}
+
+/** What has happened where no service has answered, or its answer has ended too early. */
+const INTERRUPTIONS = [
+  [/^No address/, 'noAddress'],
+  [/header content \["(authorization|x-api-key|api-key)"/i, 'keyUnreadable'],
+  [/^The proxy .* does not connect|Proxy response|HTTP\/1\.1 407/, 'proxyFailed'],
+  [/HTTPS_PROXY/, 'proxyScripted'],
+  [/certificate (is not yet valid|has expired)/, 'wrongClock'],
+  [/certificate/, 'intercepted'],
+  [/timeout|timed out|ETIMEDOUT/i, 'timedOut'],
+  [/broke off|interrupted|hang up|ECONNRESET/, 'brokeOff'],
+] as const
+
+/** What happened, by what the service or the host says of it; undefined when no server was reached. */
+export function findFailureKind({ message: words, status, errorType = '' }: Failure) {
+  const message = `${words} ${errorType}`.trim()
+  if (isBeyondLimit(message)) return 'tooLong'
+  const answer = ANSWERS.find(
+    (known) =>
+      ('status' in known && known.status === status) || ('words' in known && known.words.test(message)),
+  )
+  if (answer) return answer.kind
+  if (status === undefined) return INTERRUPTIONS.find(([words]) => words.test(message))?.[1]
+  if (status >= 500) return 'outOfOrder'
+  // Some report a refusal as a success. A redirection leads to a page, such as the one where a hotel's network asks for a
+  // sign-in.
+  const isRefused = status >= 400 || (status < 300 && /^\s*\{\s*"error"/.test(message))
+  return isRefused ? 'requestRefused' : 'noModelServer'
+}
+
+/**
+ * Whether the conversation is more than the model takes; each service has its own words for it. It may also be more than
+ * Anthropic allows in a minute: then no waiting helps.
+ */
+export const isTooLong = (answer: unknown): boolean =>
+  answer instanceof Error &&
+  (findFailureKind(answer) === 'tooLong' || /reduce the prompt length/i.test(answer.message))
