@@ -106,11 +106,19 @@ function place(office, body, text) {
   for (const kind of ['footnote', 'endnote', 'comment']) {
     const part = office.relations(office.main).find(({ type }) => type === `${kind}s`)?.target
     if (!part) continue
-    const named = [...findDeep(body, `${kind}Reference`)].map((reference) => get(reference, 'id'))
+    const references = [...findDeep(body, `${kind}Reference`)]
+    const ids = [...new Set(references.map((reference) => get(reference, 'id')))]
     const notes = findAll(office.tree(part), kind)
-    // Some programs take them in their order, whatever their numbers.
-    const kept = named.flatMap((id) => notes.find((note) => get(note, 'id') === id) ?? [])
-    exchange(office, part, office.tree(part), [...notes.filter((note) => get(note, 'type')), ...kept])
+    const lines = notes.filter((note) => get(note, 'type'))
+    const kept = ids.flatMap((id) => notes.find((note) => get(note, 'id') === id) ?? [])
+    exchange(office, part, office.tree(part), [...lines, ...kept])
+    if (kind === 'comment') continue
+    // Some programs go by their order, and not by what a reference names.
+    const first = 1 + Math.max(0, ...lines.map((line) => Number(get(line, 'id'))))
+    for (const { attributes } of [...references, ...kept]) {
+      const key = Object.keys(attributes).find((name) => /\bid$/.test(name))
+      attributes[key] = String(first + ids.indexOf(attributes[key]))
+    }
   }
   if (findDeep(body, 'commentReference').next().done) office.unrelate(office.main, ...COMMENTS)
 }
