@@ -61,6 +61,10 @@ async function pdfText(name: string) {
   })
   return (await Promise.all(pages)).map((text) => text.replace(/\s/g, ''))
 }
+async function pdfFields(name: string) {
+  const pdf = await getDocument({ data: new Uint8Array(await bytes(name)), verbosity: 0 }).promise
+  return (await pdf.getPage(1)).getAnnotations()
+}
 /** Where a PNG says how large it is. */
 const pictureSize = async (name: string) => {
   const picture = await bytes(name)
@@ -554,6 +558,16 @@ trailer <</Root 1 0 R>>
     ],
   },
   {
+    name: 'a short remark does not fill its field in a PDF form with huge letters',
+    files: {
+      'form.pdf': FORM.replace('/FT/Tx', '/FT/Tx /Ff 4096 /DA (/Helv 0 Tf 0 g)').replace('90 30', '290 190'),
+      'values.json': '{ "name": "No milk" }',
+    },
+    commands: [['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'a.pdf']],
+    look: async () => (await pdfFields('a.pdf'))[0]?.defaultAppearanceData.fontSize,
+    expected: 12,
+  },
+  {
     name: 'a PDF form is filled in, also one that is locked against other changes',
     files: {
       'form.pdf': FORM,
@@ -569,11 +583,8 @@ trailer <</Root 1 0 R>>
       ['pdf/form.mjs', 'choice.pdf', 'no.json', '--out', 'c.pdf'],
     ],
     look: async () => {
-      const read = async (name: string) => {
-        const pdf = await getDocument({ data: new Uint8Array(await bytes(name)), verbosity: 0 }).promise
-        const fields = await (await pdf.getPage(1)).getAnnotations()
-        return fields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
-      }
+      const read = async (name: string) =>
+        (await pdfFields(name)).map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
       return [await read('a.pdf'), await read('b.pdf'), await read('c.pdf')]
     },
     expected: [

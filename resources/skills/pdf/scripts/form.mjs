@@ -162,11 +162,25 @@ function fillIn(name, { field, kind }, value) {
       throw new Refusal(`"${name}" takes ${most} letters, and not ${text.length}.`)
     // Some programs write this for a text of any length.
     if (most === 0) field.removeMaxLength()
-    return field.setText(text)
+    field.setText(text)
+    return setSize(field, text)
   }
   if (!text) return field.clear()
   const choices = field.getOptions()
   if (!choices.includes(text) && !field.isEditable?.())
     throw new Refusal(`"${name}" can be one of: ${choices.join(', ')}.`)
   field.select(text)
+}
+
+const USUAL_SIZE = 12
+
+/** Letters whose size is left open fill their field. Those of a short remark would be huge. */
+function setSize(field, text) {
+  const looks = field.acroField.getDefaultAppearance() || '/Helv 0 Tf 0 g'
+  const { width = 0, height = 0 } = field.acroField.getWidgets()[0]?.getRectangle() ?? {}
+  const lines = text.split('\n').map((line) => Math.ceil((line.length * USUAL_SIZE * 0.6 + 1) / width))
+  const hasRoom = lines.reduce((sum, count) => sum + count) * USUAL_SIZE * 1.3 < height
+  const change = (_, font, size) =>
+    `/${font || 'Helv'} ${Number(size) || (field.isMultiline() && hasRoom ? USUAL_SIZE : 0)} Tf`
+  field.acroField.setDefaultAppearance(looks.replace(/\/(\S*)\s+([\d.]+)\s+Tf/, change))
 }
