@@ -9,7 +9,6 @@ const ITEM = /^(\s*)([-*+]|\d{1,9}[.)])(?:\s+(.*)|$)/
 const QUOTE = /^ {0,3}>\s?/
 const PAGE = /^\s*(?:<!--\s*page ?break\s*-->|\\(?:newpage|pagebreak))\s*$/i
 const COLUMNS = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/
-
 const NOTE = /^ {0,3}\[\^([^\]\s]+)\]:\s*(.*)/
 
 export function parseMarkdown(text) {
