@@ -49,10 +49,8 @@ function toSheet(source, text) {
     widths.findIndex((width) => width >= Math.max(...widths) * 0.6),
   )
   const written = lines.slice(start + 1)
-  const columns = Array.from(
-    { length: Math.max(0, ...lines.map((line) => line.length)) },
-    (_, column) => column,
-  )
+  const width = lines.reduce((most, line) => Math.max(most, line.length), 0)
+  const columns = Array.from({ length: width }, (_, column) => column)
   const units = columns.map((column) => findUnit(written.map((row) => row[column] ?? '')))
   const rows = written.map((row) => row.map((text, column) => (units[column] ? readUnit(text).figure : text)))
   const { byColumn } = findDecimals(rows, separator)
