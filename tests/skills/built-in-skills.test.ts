@@ -807,24 +807,10 @@ trailer <</Root 1 0 R>>
     files: { 'a.csv': 'size,born\n0.125 kg,5.5.99\n1.8m,5.5.35\n$1.8m,\n1.250 kg,\n45 mn,\n' },
     commands: [],
     look: async () =>
-      (
-        await use([
-          'data-analysis/query.mjs',
-          "SELECT num(size), day(born), day(born, 'dmy', 2026) AS past FROM a",
-          'a.csv',
-        ])
-      ).match(/[\d.-]+\d/g),
-    expected: [
-      '0.125',
-      '1999-05-05',
-      '1999-05-05',
-      '1.8',
-      '2035-05-05',
-      '1935-05-05',
-      '1800000',
-      '1.25',
-      '45',
-    ],
+      (await use(['data-analysis/query.mjs', 'SELECT num(size), day(born) FROM a', 'a.csv'])).match(
+        /[\d.-]+\d/g,
+      ),
+    expected: ['0.125', '1999-05-05', '1.8', '2035-05-05', '1800000', '1.25', '45'],
   },
   {
     name: 'words take each other’s places, and so do the columns of a table in its formulas',

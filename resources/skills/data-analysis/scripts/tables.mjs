@@ -191,10 +191,10 @@ export function toNumber(value, decimal) {
 }
 
 /**
- * "31.1.2026" and "31/1/2026" as "2026-01-31"; with "mdy" the month stands first. Of two digits, a year is never after `latest`:
+ * "31.1.2026" and "31/1/2026" as "2026-01-31"; with "mdy" the month stands first. A year of two digits is at most 30 years ahead:
  * contracts run until "35", and who was born in "99" is alive.
  */
-function toDay(value, order = 'dmy', latest = new Date().getFullYear() + 30) {
+function toDay(value, order = 'dmy') {
   if (value === null) return null
   const parts = /(\d{1,4})\D+(\d{1,2})\D+(\d{1,4})/.exec(String(value))?.slice(1).map(Number)
   if (!parts) return null
@@ -202,6 +202,7 @@ function toDay(value, order = 'dmy', latest = new Date().getFullYear() + 30) {
   const [year, month, day] =
     one > 31 ? [one, two, three] : order === 'mdy' ? [three, one, two] : [three, two, one]
   if (month < 1 || month > 12 || day < 1 || day > 31) return null
+  const latest = new Date().getFullYear() + 30
   const full = year < 100 ? latest - ((latest - year) % 100) : year
   return `${full}-${String(month).padStart(2, '0')}-${String(day).padStart(2, '0')}`
 }
