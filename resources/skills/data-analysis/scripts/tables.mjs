@@ -137,7 +137,7 @@ function learnDecimals(decimals, { columns, values }, usual) {
   }
 }
 
-const CURRENCY = /(?:[€$£¥]|\b[A-Z]{3}\b)/.source
+const CURRENCY = `(?:[€$£¥]|\\b(?:RMB|${Intl.supportedValuesOf('currency').join('|')})\\b)`
 
 const FACTORS = [
   [/\d\s*亿/, 1e8],
