@@ -72,34 +72,35 @@ export const isInDoubt = (text) => /^[-+]?[1-9]\d{0,2}[.,]\d{3}$/.test(text)
 
 const readWithComma = (text) => readNumber(text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.')))
 
-/** What stands before the decimals in a column: the sign that most of those figures have there which tell it. */
-export function findDecimal(texts) {
-  const telling = texts.filter((text) => /[.,]\d/.test(text) && !isInDoubt(text))
-  const signs = telling.map((text) =>
-    readNumber(text) !== undefined ? '.' : readWithComma(text) !== undefined ? ',' : undefined,
-  )
-  return findMost(signs)
-}
-
 /** The sign that stands there more often than the other. */
-export function findMost(signs) {
+function findMost(signs) {
   const [points, commas] = ['.', ','].map((sign) => signs.filter((each) => each === sign).length)
   return points === commas ? undefined : points > commas ? '.' : ','
 }
 
-/** "1.250,00" of "1.250,00 €" and "EUR 1.250,00": a unit has three letters at most. */
+/** "1250,00" of "1 250,00 €" and "(EUR 1250,00)". */
 const withoutUnit = (text) =>
-  text.trim().replace(/^[^\d\s.,+-]{1,3}\s*(?=[-+\d.,])|(?<=\d)\s*[^\d\s.,]{1,3}$/g, '')
+  text
+    .trim()
+    .replace(/^[^\d\s.,+-]+\s*(?=[-+\d.,])|(?<=\d)\s*[^\d\s.,]+$/g, '')
+    .replace(/(?<=\d)[\s'’](?=\d{3})/g, '')
 
-/** Beside the choices "1,2,3" and the address 10.0.0.1, "1,2" and 10.100.100.100 are no numbers either. */
+/** What stands before the decimals in a figure that tells it. */
+function findDecimal(figure) {
+  if (isInDoubt(figure)) return undefined
+  return readNumber(figure) !== undefined ? '.' : readWithComma(figure) !== undefined ? ',' : undefined
+}
+
+/** Beside the choices "1,2,3" and the address 10.0.0.1, "1,2" and 10.100.100.100 are no numbers either, and tell nothing. */
 const isNoFigure = (text) =>
   /^\d+(?:(?:,\d+){2,}|(?:\.\d+){3})$/.test(text) &&
   readNumber(text) === undefined &&
   readWithComma(text) === undefined
 
 /**
- * What stands before the decimals in a table, `byColumn` and in most of them. A column that does not tell it is written like the
- * others. Where none does, a comma that parts the columns stands in no number; beside ";", nobody knows.
+ * Answers what stands before the decimals in a column: what it says itself, or else the others. There a comma tells more than a
+ * point, which versions, times and places have as well; beside a unit, "1.250" is rather a thousand than written like these. A comma
+ * between the columns stands in few numbers.
  */
 export function findDecimals(rows, separator) {
   const columns = []
@@ -109,13 +110,10 @@ export function findDecimals(rows, separator) {
       if (/[.,]\d/.test(text)) columns[column].push(withoutUnit(text))
     }
   }
-  const found = columns.map(findDecimal)
-  const most = findMost(found)
-  const others = most ?? (separator === ';' ? undefined : '.')
-  return {
-    most,
-    byColumn: columns.map((texts, column) => (texts.some(isNoFigure) ? '.' : (found[column] ?? others))),
-  }
+  const own = columns.map((texts) => (texts.some(isNoFigure) ? 'none' : findMost(texts.map(findDecimal))))
+  const others =
+    separator === ',' ? (findMost(own) ?? '.') : [',', '.'].find((decimal) => own.includes(decimal))
+  return (column, hasUnit) => own[column] ?? (hasUnit && others === '.' ? undefined : others)
 }
 
 /** A text whose meaning nobody knows is no number. */

@@ -9,7 +9,7 @@ import { find, findAll, findDeep, get, isNamed, parseXml, textOf } from './xml.m
 /**
  * Sheets with `name`, `isHidden`, `rows()` and `others()`. The rows are `{ row, cells }`: cells by their column, each with its
  * `value` and, in a workbook, its `formula` and the `number` behind a date. The others are lines on what stands beside cells.
- * A sheet of texts also has the sign that stands before the `decimal` places of its numbers, if they tell it.
+ * A sheet of texts also knows by `decimalOf` what stands before the decimals in them.
  */
 export async function openTable(path) {
   const kind = extname(path).toLowerCase()
@@ -17,9 +17,9 @@ export async function openTable(path) {
     const text = await readText(path)
     const separator = kind === '.tsv' ? '\t' : guessSeparator(text)
     const rows = parseCsv(text, separator)
-    const { byColumn, most: decimal } = findDecimals(rows, separator)
+    const decimalOf = findDecimals(rows, separator)
     const name = basename(path, extname(path))
-    return [{ name, isHidden: false, decimal, rows: () => fromTexts(rows, byColumn), others: () => [] }]
+    return [{ name, isHidden: false, decimalOf, rows: () => fromTexts(rows, decimalOf), others: () => [] }]
   }
   if (!['.xlsx', '.xlsm', '.xltx'].includes(kind)) {
     throw new Refusal(`${path} is no .xlsx or .csv file. Ask the user to save it as one of these.`)
@@ -27,10 +27,10 @@ export async function openTable(path) {
   return openSheets(await openOffice(path, 'xlsx'))
 }
 
-function* fromTexts(rows, decimals) {
+function* fromTexts(rows, decimalOf) {
   for (const [index, row] of rows.entries()) {
     const cells = row.flatMap((text, column) =>
-      text === '' ? [] : [[column + 1, { value: readFigure(text, decimals[column]) ?? text }]],
+      text === '' ? [] : [[column + 1, { value: readFigure(text, decimalOf(column)) ?? text }]],
     )
     yield { row: index + 1, cells: new Map(cells) }
   }

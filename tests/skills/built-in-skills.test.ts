@@ -1059,6 +1059,17 @@ test('where nothing says what "48.137" is, a question says how to', async () => 
   expect(await ask('SELECT 4006381333931')).toContain('| 4006381333931 |')
 })
 
+test('neither the points of other columns nor another file make something else of an amount', async () => {
+  await writeFile(join(folder, 'a.csv'), 'place;n\n1.1;1.250 €\n1.2;2.500 €\n')
+  await writeFile(join(folder, 'b.csv'), 'n\n"0,750 kg"\n"1,250 kg"\n')
+  await writeFile(join(folder, 'c.csv'), 'n\n"1,250 kg"\n')
+  const sum = (...files: string[]) =>
+    use(['data-analysis/query.mjs', `SELECT sum(num(n)) FROM ${files[0]?.[0]}`, ...files])
+  expect(await sum('a.csv')).toContain('| 3750 |')
+  expect(await sum('b.csv')).toContain('| 2 |')
+  await expect(sum('b.csv', 'c.csv')).rejects.toMatchObject({ stderr: expect.stringContaining('1,250 kg') })
+})
+
 async function use([script = '', ...args]: string[], env = process.env): Promise<string> {
   const path = join(SKILLS, script.replace('/', '/scripts/'))
   const { stdout } = await promisify(execFile)(process.execPath, [path, ...args], { cwd: folder, env })

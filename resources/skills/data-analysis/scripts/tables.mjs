@@ -1,7 +1,7 @@
 /** Tables from files, in a database that lasts as long as the script. */
 import { basename, extname } from 'node:path'
 import { Refusal } from './shared/command-line.mjs'
-import { findDecimal, findMost, isInDoubt } from './shared/csv.mjs'
+import { findDecimals, isInDoubt } from './shared/csv.mjs'
 import { openTable } from './shared/workbook.mjs'
 
 /** Node says with each use that its database may still change. That is no news for an agent. */
@@ -34,7 +34,7 @@ export async function loadTables(paths, heads) {
       if (!table) continue
       tables.push({ name, path, sheet: sheet.name, ...table })
       fill(database, name, table)
-      learnDecimals(decimals, table, sheet.decimal)
+      learnDecimals(decimals, table, sheet.decimalOf)
     }
   }
   if (!tables.length) throw new Refusal('There are no rows in these files.')
@@ -118,24 +118,27 @@ function findFree(name, taken) {
   return free
 }
 
-/** Notes in `decimals` what stands before the decimals in texts such as "2.000 kg", as the rest of their column or table tells. */
-function learnDecimals(decimals, { columns, values }, usual) {
-  const figures = columns.map((_, index) => {
-    const cells = values.map((row) => row[index + 1])
-    const texts = new Set(cells.filter((value) => typeof value === 'string' && /[.,]\d/.test(value)))
-    return new Map([...texts].map((text) => [text, findFigure(text)]))
-  })
-  const found = figures.map((each) => findDecimal([...each.values()]))
+/** Notes in `decimals` what stands before the decimals in texts such as "2.000 kg", or "both" where columns disagree. */
+function learnDecimals(decimals, { columns, values }, known) {
+  const texts = values.map((row) => row.map((value) => (typeof value === 'string' ? value : '')))
+  const decimalOf = known ?? findDecimals(texts)
   for (const [index, column] of columns.entries()) {
-    const decimal = found[index] ?? usual ?? findMost(found)
-    for (const [text, figure] of figures[index]) {
+    for (const row of texts) {
+      const text = row[index + 1]
+      const figure = /[.,]\d{3}/.test(text) ? findFigure(text) : ''
       if (!isInDoubt(figure)) continue
-      column.isInDoubt = !decimal
-      // Two columns that disagree say nothing.
-      decimals.set(text, decimals.has(text) && decimals.get(text) !== decimal ? undefined : decimal)
+      const hasUnit = !isInDoubt(text.trim())
+      const earlier = decimals.get(text)
+      const usual = hasUnit ? ofThousands(figure) : earlier
+      const decimal = decimalOf(known ? column.column - 1 : index + 1, hasUnit) ?? usual
+      column.isInDoubt ||= !decimal
+      decimals.set(text, earlier && earlier !== decimal ? 'both' : decimal)
     }
   }
 }
+
+/** With a unit, such as "$2.000", whole thousands are far more frequent than three decimals. */
+const ofThousands = (figure) => (figure.includes('.') ? ',' : '.')
 
 const CURRENCY = `(?:[€$£¥]|\\b(?:RMB|${Intl.supportedValuesOf('currency').join('|')})\\b)`
 
@@ -174,10 +177,9 @@ export function toNumber(value, decimal) {
   const text = simplify(String(value))
   const figure = findFigure(text)
   if (!figure) return null
-  // With a unit, such as "$2.000", whole thousands are far more frequent than three decimals.
-  if (isInDoubt(text) && !decimal)
+  if (decimal === 'both' || (isInDoubt(text) && !decimal))
     throw new Refusal(
-      `"${value}" can mean thousands or decimals, and nothing in its column says which. Write num(…, '.') if a point stands before the decimals, num(…, ',') if a comma does`,
+      `"${value}" can mean thousands or decimals, and its column does not say which. Write num(…, '.') if a point stands before the decimals, num(…, ',') if a comma does`,
     )
   const sign = figure.match(/[.,]/g)?.at(-1)
   const isOnce = figure.indexOf(sign) === figure.lastIndexOf(sign)

@@ -53,9 +53,11 @@ function toSheet(source, text) {
   const columns = Array.from({ length: width }, (_, column) => column)
   const units = columns.map((column) => findUnit(written.map((row) => row[column] ?? '')))
   const rows = written.map((row) => row.map((text, column) => (units[column] ? readUnit(text).figure : text)))
-  const { byColumn } = findDecimals(rows, separator)
+  const decimalOf = findDecimals(rows, separator)
+  const hasPoint = (column) => rows.some((row) => row[column]?.includes('.'))
+  const decimals = columns.map((column) => decimalOf(column, units[column] && hasPoint(column)))
   const unread = columns.map((column) =>
-    rows.map((row) => row[column]).filter((text) => text && readFigure(text, byColumn[column]) === undefined),
+    rows.map((row) => row[column]).filter((text) => text && readFigure(text, decimals[column]) === undefined),
   )
   const formats = columns.map((column) =>
     unread[column].length ? (findDays(written, column) ?? 'text') : units[column]?.format,
@@ -74,11 +76,11 @@ function toSheet(source, text) {
     if (text === '') return null
     if (unread[column].length) return toCell(text)
     const figure = units[column] ? readUnit(text).figure : text
-    return readFigure(figure, byColumn[column]) / (units[column]?.format === 'percent' ? 100 : 1)
+    return readFigure(figure, decimals[column]) / (units[column]?.format === 'percent' ? 100 : 1)
   }
   const toHead = (text, column, line) => {
     if (text === '') return null
-    const value = readFigure(text, byColumn[column])
+    const value = readFigure(text, decimals[column])
     const look = { bold: line === lines[start], format: value === undefined ? 'text' : undefined }
     return { value: value ?? text, ...look }
   }
