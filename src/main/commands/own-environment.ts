@@ -5,12 +5,8 @@
 import { delimiter } from 'node:path'
 import { APPLICATION } from '../installation.ts'
 
-/** npm names one of these as the editor of whoever has none. */
-const EDITORS_OF_NPM = ['vi', `${process.env.SYSTEMROOT}\\notepad.exe`]
-
 export function ownEnvironment(): NodeJS.ProcessEnv {
   const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('npm_')))
-  if (process.env.npm_execpath && EDITORS_OF_NPM.includes(env.EDITOR ?? '')) delete env.EDITOR
   const folders = (process.env.PATH ?? '').split(delimiter)
   return { ...env, PATH: folders.filter((folder) => !folder.startsWith(APPLICATION)).join(delimiter) }
 }

@@ -45,19 +45,13 @@ const LAST_OUTPUT_MS = 100
 /** Without a terminal it would keep what it prints to itself for long. */
 export const PYTHON = { PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' }
 
-/**
- * Where nobody has named an editor, git would open one that nobody sees, and wait for it. This one leaves the text as it is.
- * Any other comes before it: that of the user, of the repository or of the command itself.
- */
-const NO_EDITOR = { EDITOR: 'true' }
-
 /** Windows' own programs do so only after this. It is named by its place, since a folder may hold a `chcp.bat`. */
 const WRITE_UTF8 = '%SystemRoot%\\System32\\chcp.com 65001 >nul'
 
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */
 export function startCommand(line: string, { cwd, env: environment, stdin }: CommandOptions): StartedCommand {
   const isWindows = process.platform === 'win32'
-  const { mark, env } = markCommand({ ...NO_EDITOR, ...environment, ...PYTHON })
+  const { mark, env } = markCommand({ ...environment, ...PYTHON })
   const child = spawn(isWindows ? `${WRITE_UTF8} & ${line}` : line, {
     shell: SYSTEM_SHELL,
     cwd,

@@ -7,6 +7,7 @@ import { answering } from '../answering.ts'
 import { followCommand, tellNotStarted, tellStopped } from '../commands/run-command.ts'
 import { createCommands, type RunningOptions } from '../commands/serve-commands.ts'
 import { PYTHON } from '../commands/start-command.ts'
+import { NO_EDITOR } from '../commands/user-environment.ts'
 import type { Host } from '../host.ts'
 import { lostWhileRunning } from './failure.ts'
 import type { Lines } from './lines.ts'
@@ -54,7 +55,7 @@ async function run(
   const starting = findSystem(server).then(({ env, shellPath }) =>
     startScript(server, `exec ${quoteForShell(shellPath)} -c ${quoteForShell(command)}`, {
       cwd,
-      env: { ...env, ...PYTHON },
+      env: { ...env, ...PYTHON, ...NO_EDITOR },
     }),
   )
   try {

@@ -153,18 +153,18 @@ test('a command works in the folder that it names', async () => {
   })
 })
 
-test('git waits for no editor that nobody sees, and takes each that is named', async () => {
+test('git does not wait for the editor of its user, and takes each that a command names', async () => {
   const git = 'git -c user.name=a -c user.email=a@b'
   const name = (editor: string) => `"sed -i '1s/.*/${editor}/'"`
   const command = [
-    'git init -q editors && cd editors',
+    'git config --global core.editor "sleep 60; false" && git init -q editors && cd editors',
     `${git} commit --allow-empty -qm first`,
     `${git} commit --allow-empty -q --amend; git log --format=%s`,
     `EDITOR=${name('of the command')} ${git} commit --allow-empty -q --amend; git log --format=%s`,
-    `${git} -c core.editor=${name('of the repository')} commit --allow-empty -q --amend; git log --format=%s`,
+    `${git} -c core.editor=${name('of this call')} commit --allow-empty -q --amend; git log --format=%s`,
   ].join(' && ')
   const { stdout } = await start({ command }).answer
-  expect(stdout).toBe('first\nof the command\nof the repository\n')
+  expect(stdout).toBe('first\nof the command\nof this call\n')
 })
 
 test('what its author has sent to the background can be watched and stopped', async () => {
