@@ -25,14 +25,17 @@ function openValues(host: Host, name: string): ValuesFile {
   return { path, ...openJsonFile<Values>(host, path, { empty: {}, parse: asValues }) }
 }
 
-/** The settings of earlier versions also hold this entry, and were written anew with all of it at each change. */
+/**
+ * The settings of earlier versions also hold this entry, and were written anew with all of it at each change. Where both files
+ * have it, an earlier version has worked since.
+ */
 function takeOut(key: string, settings: ValuesFile, file: ValuesFile): ValuesFile {
   return {
     ...file,
     async read() {
       const { [key]: kept } = await settings.read()
       if (kept !== undefined) {
-        await file.change((values) => ({ [key]: kept, ...values }))
+        await file.change((values) => ({ ...values, [key]: kept }))
         await settings.change(({ [key]: _moved, ...others }) => others)
       }
       return file.read()
