@@ -53,7 +53,7 @@ test('that nobody is asked any more counts only as the window has set it, whatev
   expect(third.isOn()).toBe(false)
 })
 
-test('switched on in front of a question, it says yes to those of the conversation on screen alone', async () => {
+test('switched on in front of a question, it says yes to those of its conversation alone', async () => {
   const { updateSettings } = await openPage()
   const { useAgentStore } = await import('../../stores/agent-store.ts')
   const { requestApproval, switchToolCallSession } = useAgentStore.getState()
@@ -64,9 +64,13 @@ test('switched on in front of a question, it says yes to those of the conversati
       new AbortController().signal,
     )
   switchToolCallSession('shown')
-  void ask('hidden')
+  const later = ask('hidden')
   const answer = ask('shown')
   updateSettings({ autoApprove: true })
   expect(await answer).toBe(true)
   expect(useAgentStore.getState().sessionToolCallsCache.hidden?.pending).toHaveLength(1)
+  // Now it is the one that the dialog shows.
+  updateSettings({ autoApprove: false })
+  updateSettings({ autoApprove: true })
+  expect(await later).toBe(true)
 })

@@ -5,6 +5,7 @@
 import { toast } from 'sonner'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
+import { findOpenQuestion, toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { isAutoApproveInFile, useSettingsStore } from '../../stores/settings-store.ts'
 import { whenLoaded } from '../../stores/when-loaded.ts'
@@ -24,11 +25,15 @@ export function keepAutoApprove(): () => void {
   })
 }
 
-/** It is mostly in front of a question that one has had enough of them. Those of other conversations nobody has read yet. */
+/**
+ * It is mostly in front of a question that one has had enough of them, be it that of a conversation behind the one on screen.
+ * Those of all others nobody has read yet.
+ */
 function allowWaiting(): void {
-  const { pendingToolCalls, resolveApproval } = useAgentStore.getState()
-  for (const { id, requiresApproval } of pendingToolCalls)
-    if (requiresApproval !== 'each time') resolveApproval(id, true)
+  const state = useAgentStore.getState()
+  const { sessionId } = findOpenQuestion(state)
+  for (const { id, requiresApproval } of toolCallsOf(state, sessionId ?? null).pending)
+    if (requiresApproval !== 'each time') state.resolveApproval(id, true, sessionId)
 }
 
 const turnOn = () => useSettingsStore.getState().updateSettings({ autoApprove: true })
