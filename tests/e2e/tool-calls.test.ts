@@ -162,6 +162,7 @@ test('a command shows its newest output, also after it was stopped', async () =>
   await page.keyboard.press('Escape')
   const answer = page.getByRole('listitem').last()
   await answer.locator('.ui-steps').getByText('Stopped', { exact: true }).waitFor()
+  expect(await answer.getByText('Stopped', { exact: true }).count()).toBe(1)
   await terminal.getByText(/100000\s+the end/).waitFor()
   // What the user has ended is no error.
   expect(await answer.getByText('Error', { exact: true }).count()).toBe(0)

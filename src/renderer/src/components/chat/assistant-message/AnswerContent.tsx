@@ -40,7 +40,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
   const [limit, setLimit] = useState(LONGEST_SHOWN)
   const [cutTexts] = useState(createTextCutter)
   const { blocks, hiddenLength } = cutTexts(content, limit)
-  const parts = arrangeAnswer(blocks, { isStreaming, areToolsShown })
+  const parts = arrangeAnswer(blocks, { isStreaming, areToolsShown, toolResults })
   const last = parts.at(-1)
   const undrawn = useUndrawn(() => parts.length - countToFill(parts.map(estimateHeight).reverse()), {
     step: 8,

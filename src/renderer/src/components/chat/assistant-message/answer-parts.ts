@@ -1,8 +1,10 @@
 /** An answer as it is drawn: texts, and between them the steps that the agent took, one line each. */
 import type { ContentBlock, CutOffBlock, ThinkingBlock, ToolUseBlock } from '../../../base/api/messages.ts'
 import { parseThinkTags } from '../../../base/api/think-tags.ts'
+import { callEndings, readEnding } from '../../../stores/chat/call-endings.ts'
 import { normalizeStructuredBlocks } from '../../markdown/normalize-blocks.ts'
 import { groupToolCalls } from '../tool-call/group-calls.ts'
+import type { ToolResults } from '../transcript/renderable-messages.ts'
 
 export interface TextPart {
   kind: 'text'
@@ -43,11 +45,12 @@ export type AnswerPart = TextPart | StepsPart | FailurePart | CutOffPart
 export interface ArrangeOptions {
   isStreaming: boolean
   areToolsShown: boolean
+  toolResults: ToolResults | undefined
 }
 
 export function arrangeAnswer(
   content: ContentBlock[],
-  { isStreaming, areToolsShown }: ArrangeOptions,
+  { isStreaming, areToolsShown, toolResults }: ArrangeOptions,
 ): AnswerPart[] {
   const items = groupToolCalls(normalizeStructuredBlocks(content))
   const lastText = isStreaming
@@ -59,6 +62,12 @@ export function arrangeAnswer(
     if (last?.kind === 'steps') last.steps.push(step)
     else parts.push({ kind: 'steps', key: step.key, steps: [step] })
   }
+  /** Of several calls, one line stands for all. */
+  const saysStopped = (calls: (typeof items)[number] | undefined) => {
+    const [call, ...others] = areToolsShown && Array.isArray(calls) ? calls : []
+    const result = call && !others.length && toolResults?.get(call.id)
+    return result && readEnding(result)?.error === callEndings.stopped
+  }
   for (const [index, item] of items.entries()) {
     const key = String(index)
     if (Array.isArray(item)) {
@@ -69,7 +78,7 @@ export function arrangeAnswer(
     } else if (item.type === 'failure') {
       parts.push({ kind: 'failure', key, text: item.text })
     } else if (item.type === 'cut_off') {
-      if (item.reason === 'message') continue
+      if (item.reason === 'message' || (item.reason === 'stopped' && saysStopped(items[index - 1]))) continue
       const hasWords = item.reason !== 'length' || parts.at(-1)?.kind === 'text'
       const why = item.explanation ? `: ${item.explanation.replace(/\.$/, '')}` : ''
       parts.push({ kind: 'cut_off', key, reason: hasWords ? item.reason : 'thoughts', why })
