@@ -184,7 +184,7 @@ test('what the user writes meanwhile comes next, before anything that the model 
     'user: Go',
     'assistant:  Look() <cut_off>',
     'user: =seen undefined',
-    expect.stringMatching(/^user: <system-reminder>[\s\S]*<\/system-reminder> Do this$/),
+    'user: Do this',
     'assistant: Other things',
     expect.stringMatching(
       /^user: <system-reminder>\nA new user message was queued[\s\S]*<\/system-reminder> Then this$/,

@@ -3,7 +3,7 @@
  * checks that can refuse it, then the transcript changes and the run begins, without a pause in between.
  */
 import { nanoid } from 'nanoid'
-import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { answersChat } from '../../stores/chat/session.ts'
@@ -118,7 +118,10 @@ export async function dispatchNextQueuedMessage(sessionId: string): Promise<void
   const source = next.source ?? 'queued'
   noteUser(sessionId, source)
   replaceSessionPendingMessages(sessionId, others)
-  beginTurn(turn, toUserMessage({ ...next, source }))
+  const answer = turn.session.messages.findLast(({ role }) => role === 'assistant')
+  const hasInterrupted =
+    answer && blocksOf(answer).some((block) => block.type === 'cut_off' && block.reason === 'message')
+  beginTurn(turn, toUserMessage({ ...next, source, hasInterrupted }))
 }
 
 /** Also for a question that is asked again: what a stop has paused goes on. */

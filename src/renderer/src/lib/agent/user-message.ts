@@ -11,7 +11,10 @@ Treat the following user query as the latest instruction and respond to it direc
 
 const QUEUED_IMAGE_ONLY_TEXT = '[User attached images without additional text.]'
 
-type WrittenMessage = Pick<PendingSessionMessage, 'text' | 'images' | 'source'>
+interface WrittenMessage extends Pick<PendingSessionMessage, 'text' | 'images' | 'source'> {
+  /** The run before made way for it. The model hears of that, and to finish first what is left. */
+  hasInterrupted?: boolean
+}
 
 export function toUserMessage(message: WrittenMessage): UnifiedMessage {
   const { source } = message
@@ -31,14 +34,14 @@ export function wordDifferently({ content }: UnifiedMessage, text: string): Unif
   return { id: nanoid(), role: 'user', content: said, createdAt: Date.now() }
 }
 
-function toContent({ text, images, source }: WrittenMessage): UnifiedMessage['content'] {
+function toContent({ text, images, source, hasInterrupted }: WrittenMessage): UnifiedMessage['content'] {
   const pictures = images.map(({ mediaType, dataUrl }): ContentBlock => {
     const data = dataUrl.slice(dataUrl.indexOf(',') + 1)
     return { type: 'image', source: { type: 'base64', mediaType, data } }
   })
   if (source === 'queued') {
     const said = text.trim() || (images.length ? QUEUED_IMAGE_ONLY_TEXT : text)
-    return [say(QUEUED_MESSAGE_SYSTEM_REMIND), say(said), ...pictures]
+    return [...(hasInterrupted ? [] : [say(QUEUED_MESSAGE_SYSTEM_REMIND)]), say(said), ...pictures]
   }
   if (!images.length) return text
   return text ? [...pictures, say(text)] : pictures
