@@ -10,7 +10,7 @@ import { SOON } from '#tests/support/soon.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
-import { callEndings } from '../../stores/chat/call-endings.ts'
+import { callEndings, endingResult } from '../../stores/chat/call-endings.ts'
 import type { ToolHandler } from '../tools/tool-types.ts'
 import type { ImageAttachment } from './pending-messages.ts'
 
@@ -762,6 +762,21 @@ test('work that a crash has ended in the middle of a call goes on as well', asyn
     `user: =${callEndings.interrupted} =${callEndings.notBegun}`,
     'assistant: On it',
   ])
+})
+
+test('so does work that was stopped in the middle of a call, where only the call says it', async () => {
+  const id = open()
+  const chat = parts.useChatStore.getState()
+  const call = { type: 'tool_use' as const, id: `${id}-call`, name: 'Look', input: { at: 1 } }
+  chat.addMessage(id, { id: `${id}-question`, role: 'user', content: 'Go', createdAt: 1 })
+  chat.addMessage(id, { id: `${id}-answer`, role: 'assistant', content: [call], createdAt: 2 })
+  const result = endingResult(call.id, 'stopped')
+  chat.addMessage(id, { id: `${id}-result`, role: 'user', content: [result], createdAt: 3 })
+  page.model.setScript([[{ text: 'On it' }]])
+  await parts.retryLastMessage()
+  await ended(id)
+  const course = ['user: Go', 'assistant: Look(1)', `user: =${callEndings.stopped}`, 'assistant: On it']
+  expect(await stored(id)).toEqual(course)
 })
 
 test('a question that had waited in the queue can be worded differently', async () => {

@@ -1,6 +1,6 @@
 /** What leaves a conversation for the sake of another answer, and what remains of it. */
 import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
-import { saysNotRun } from '../../stores/chat/call-endings.ts'
+import { callEndings, readEnding, saysNotRun } from '../../stores/chat/call-endings.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
 
 /** Messages by their ids, each with what remains of it. */
@@ -28,10 +28,13 @@ export function removalBehindSteps(messages: UnifiedMessage[]): Removal {
   return new Map([...removalOf(behind), [stepped.id, remaining]])
 }
 
-/** The last answer says itself why it did not come to its end. */
+/** The last answer says itself why it did not come to its end. In older conversations a call that was stopped says it alone. */
 function wasCutShort(messages: UnifiedMessage[]): boolean {
-  const answer = messages.findLast((message) => message.role === 'assistant' && hasBegun(message))
-  return answer !== undefined && blocksOf(answer).some(isRemark)
+  const at = messages.findLastIndex((message) => message.role === 'assistant' && hasBegun(message))
+  const [answer, ...later] = messages.slice(at)
+  const wasStopped = (block: ContentBlock) =>
+    block.type === 'tool_result' && readEnding(block)?.error === callEndings.stopped
+  return answer !== undefined && (blocksOf(answer).some(isRemark) || later.flatMap(blocksOf).some(wasStopped))
 }
 
 /** Of an answer: it has more than a remark on why there is none. */

@@ -11,6 +11,7 @@ const KNOWN = new Map<string, CallEnding | 'denied' | 'notPermitted'>([
   [NOT_PERMITTED, 'notPermitted'],
   // Earlier versions have recorded these.
   ['Aborted by user', 'stopped'],
+  ['Not run: the user has written meanwhile. Read the message, then decide anew.', 'notBegun'],
   ['Tool call stream ended before execution', 'brokenOff'],
 ])
 
