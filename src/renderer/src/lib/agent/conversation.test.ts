@@ -744,6 +744,24 @@ test.each<[string, Step[]]>([
   },
 )
 
+test('what was put in other words goes as well when the new answer begins with a summary', async () => {
+  const id = open()
+  const long = 'So it goes. '.repeat(1000)
+  page.model.setScript(({ body }) => [{ text: Object(body).tools ? long : 'In short' }])
+  for (const text of ['Tell me all', 'And?']) {
+    await send(text)
+    await ended(id)
+  }
+  useFormat('openai-chat', 3000)
+  await parts.editAndResend('What then?')
+  await ended(id)
+  expect((await stored(id)).slice(2)).toEqual([
+    expect.stringContaining('In short'),
+    'user: What then?',
+    `assistant: ${long}`,
+  ])
+})
+
 test('work that a crash has ended in the middle of a call goes on as well', async () => {
   const id = open()
   const chat = parts.useChatStore.getState()

@@ -2,7 +2,7 @@
  * What an answer to come takes the place of: an earlier answer to the same question, or a question in other words with
  * all that followed it. It stays, on the screen and on disk, until the new answer begins, and no model gets to read it.
  */
-import { isReplaced } from '../../base/api/context.ts'
+import { isReplaced, isSummary } from '../../base/api/context.ts'
 import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -67,7 +67,9 @@ export function removeReplaced(sessionId: string, answerId: string): void {
 function findEarlierWords(messages: UnifiedMessage[], answerId: string): UnifiedMessage[] {
   const answerAt = messages.findLastIndex(({ id }) => id === answerId)
   const before = messages.slice(0, messages.slice(0, answerAt).findLastIndex(isQuestion))
-  const start = before.findLastIndex((message) => !isReplaced(message) && message.source !== 'job') + 1
+  // The new answer may have begun with a summary, and jobs bring their results at any time.
+  const mayStandBetween = (message: UnifiedMessage) => isSummary(message) || message.source === 'job'
+  const start = before.findLastIndex((message) => !isReplaced(message) && !mayStandBetween(message)) + 1
   return before.slice(start).filter(isReplaced)
 }
 
