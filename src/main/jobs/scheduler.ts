@@ -91,8 +91,8 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     if (kind === 'at') run.isLast = deleteAfterRun
   }
 
-  const begin = (job: StoredJob, isLast: boolean) => {
-    const fired = toFired(job)
+  const begin = (job: StoredJob, isLast: boolean, isByHand = false) => {
+    const fired = toFired(job, isByHand)
     missed.delete(job.id)
     active.set(job.id, { fired, isLast })
     if (isHeard) emit('CronScheduler.jobFired', fired)
@@ -193,7 +193,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
         )
         return false
       }
-      begin(job, false)
+      begin(job, false, true)
       return true
     },
 
@@ -257,10 +257,10 @@ function findOnlyRun({ id: jobId, at = 0, lastFiredAt = 0 }: StoredJob): store.S
 
 const attempt = (change: () => void, failure: string) => tryToStore(change, `[CronScheduler] ${failure}`)
 
-function toFired(job: StoredJob): CronFiredEvent {
+function toFired(job: StoredJob, isByHand = false): CronFiredEvent {
   const { id: jobId, name, prompt, agentId, model, workingFolder, sessionId } = job
   const { deliveryMode, deliveryTarget, maxIterations, pluginId, pluginChatId, madeBy } = job
   const task = { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations }
-  const isOnce = job.kind === 'at' || job.deleteAfterRun
-  return { jobId, isOnce, ...task, sessionId, pluginId, pluginChatId, madeBy } as CronFiredEvent
+  const isAwaited = isByHand || job.kind === 'at' || job.deleteAfterRun
+  return { jobId, isAwaited, ...task, sessionId, pluginId, pluginChatId, madeBy } as CronFiredEvent
 }

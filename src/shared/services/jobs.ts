@@ -120,8 +120,8 @@ export interface CronJob extends JobTask, JobMaker, Planned {
 
 export interface CronFiredEvent extends JobTask, JobMaker {
   jobId: string
-  /** It has this one run alone. */
-  isOnce: boolean
+  /** It is the job's only run, or was begun by hand. */
+  isAwaited: boolean
 }
 
 export interface CronRun {

@@ -455,15 +455,23 @@ test('the jobs that its owner has made in the same conversation are nothing for 
 
   await page.configure(page.botIds[0], { enabled: false })
   const before = page.model.requests.length
-  const own = JSON.parse(added) as { jobId: string }
-  await ipcClient.invoke('CronScheduler.runJobNow', own)
+  const { jobId: own } = JSON.parse(added) as { jobId: string }
   const find = async () => {
     const jobs = await ipcClient.invoke('CronScheduler.listJobs')
-    return jobs.error === undefined && jobs.find(({ id }) => id === own.jobId)
+    return jobs.error === undefined && jobs.find(({ id }) => id === own)
   }
-  // It rests without a word.
-  await page.soon(async () => expect(await find()).toMatchObject({ fireCount: 1, executing: false }))
-  expect(await ipcClient.invoke('CronScheduler.listRuns', own)).toEqual([])
+  // It rests without a word, but for somebody who begins it himself.
+  const patch = { schedule: { kind: 'every' as const, every: 1000 } }
+  await ipcClient.invoke('CronScheduler.updateJob', { jobId: own, patch })
+  const hasRested = { lastFiredAt: expect.any(Number), executing: false }
+  await page.soon(async () => expect(await find()).toMatchObject(hasRested))
+  await ipcClient.invoke('CronScheduler.updateJob', { jobId: own, patch: { schedule } })
+  expect(await ipcClient.invoke('CronScheduler.listRuns', { jobId: own })).toEqual([])
+  await ipcClient.invoke('CronScheduler.runJobNow', { jobId: own })
+  const { useNotifyStore } = await import('../../stores/notify-store.ts')
+  const notice = { body: expect.stringContaining('switched off') }
+  await page.soon(() => expect(useNotifyStore.getState().items).toMatchObject([notice]))
+  useNotifyStore.setState({ items: [] })
   expect(page.model.requests.length).toBe(before)
 })
 

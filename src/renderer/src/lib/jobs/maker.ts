@@ -50,10 +50,10 @@ export const channelOf = ({ pluginId, pluginChatId }: CronFiredEvent): PluginCha
 
 /**
  * Its bot is switched off or stopped: nobody expects anything of its chats' jobs, and nobody has to be told. But what has only
- * one run would be lost: its owner hears of it in place of the chat.
+ * one run would be lost, and who has begun one looks for what comes of it: the owner hears of it in place of the chat.
  */
 export async function isResting(job: CronFiredEvent): Promise<boolean> {
-  if (job.isOnce) return false
+  if (job.isAwaited) return false
   const { providers, readPlugins } = usePluginStore.getState()
   // Right after the start, nobody may have asked for the bots yet.
   if (!providers.length) await readPlugins()
