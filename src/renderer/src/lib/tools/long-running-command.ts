@@ -22,14 +22,14 @@ const STARTER =
 const OPTIONS = '(?: (?:--(?:prefix|cwd|dir|filter|workspace)|-[CFw])[ =]\\S+| -\\S+)*'
 
 /**
- * What ends by itself, as in `dev:build`. Anything else that a project has added goes on, as `dev:frontend` does: a server that is
- * waited for would hold its agent for ten minutes.
+ * What ends by itself, as in `dev:build`. Anything else that a project has added goes on, as `dev:frontend` and `dev-server` do:
+ * a server that is waited for would hold its agent for ten minutes.
  */
 const ENDING =
-  ':(build|check|types|typecheck|lint|format|setup|install|generate|migrate|seed|reset|clean|stop|down)(?![\\w-])'
+  '(?:\\S*:|-)(build|check|types|typecheck|lint|format|setup|install|generate|migrate|seed|reset|clean|stop|down)(?![\\w-])'
 
 const LONG_RUNNING = [
-  `(npm|pnpm|yarn|bun)${OPTIONS}( run)?${OPTIONS} (watch|(dev|start|serve|preview)(?!\\S*${ENDING}))(:\\S+)?(?![\\w:-])`,
+  `(npm|pnpm|yarn|bun)${OPTIONS}( run)?${OPTIONS} (watch|(dev|start|serve|preview)(?!${ENDING}))([:-]\\S+)?(?![\\w:-])`,
   '(next|nuxt|astro) (dev|start|preview)\\b',
   'vite( -| dev\\b| serve\\b| preview\\b|$)',
   'webpack( .*)? serve\\b',
