@@ -1,6 +1,6 @@
 import { findContextTokens } from '../../base/api/context.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { useProviderStore } from '../../stores/provider-store.ts'
+import { useAnsweringModel } from '../models/use-answering-model.ts'
 import type { Tone } from '../ui/Badge.tsx'
 
 export interface ContextShare {
@@ -14,7 +14,7 @@ export interface ContextShare {
 
 /** How full the model's context is as far as is known; nothing while either figure is unknown. */
 export function useContextShare(sessionId: string): ContextShare | undefined {
-  const limit = useProviderStore((state) => state.getActiveModelConfig()?.contextLength ?? 0)
+  const limit = useAnsweringModel().model?.contextLength ?? 0
   const used = useChatStore((state) => findContextTokens(state.getSessionMessages(sessionId)))
   if (!(limit > 0 && used > 0)) return undefined
   const percent = Math.min(100, (used / limit) * 100)

@@ -17,8 +17,7 @@ export function ModelSwitcher() {
   const { t } = useTranslation('layout', { keyPrefix: 'topbar' })
   const [isOpen, setOpen] = useState(false)
   const bot = useChatBot()
-  const { provider, modelId } = useAnsweringModel()
-  const icon = provider?.models.find(({ id }) => id === modelId)?.icon
+  const { provider, modelId, model } = useAnsweringModel()
   const hasOwnPrompt = useSettingsStore((state) => state.systemPrompt !== '')
   const name = shortModelName(modelId) || t('noModel')
 
@@ -32,7 +31,7 @@ export function ModelSwitcher() {
         <ToolButton
           className="model-switcher"
           hint={withNote(modelId || t('noModel'), t('clickToSwitch'))}
-          icon={<ModelIcon icon={icon} modelId={modelId} providerBuiltinId={provider?.builtinId} />}
+          icon={<ModelIcon icon={model?.icon} modelId={modelId} providerBuiltinId={provider?.builtinId} />}
           aria-label={t('modelLabel', { model: name })}
           opens
         >

@@ -15,9 +15,9 @@ export function useAnsweringModel() {
   return useProviderStore(
     useShallow((state) => {
       const own = findUsable(state, ofBot.providerId)
-      if (own) return { provider: own, modelId: resolveChosenModelId(own, ofBot.modelId) }
-      const provider = state.getActiveProvider()
-      return { provider, modelId: provider ? state.activeModelId : '' }
+      const provider = own ?? state.getActiveProvider()
+      const modelId = own ? resolveChosenModelId(own, ofBot.modelId) : provider ? state.activeModelId : ''
+      return { provider, modelId, model: provider?.models.find(({ id }) => id === modelId) }
     }),
   )
 }

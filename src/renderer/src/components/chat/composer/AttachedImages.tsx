@@ -2,7 +2,7 @@ import { EyeOff, X } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
-import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useAnsweringModel } from '../../models/use-answering-model.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { Picture } from '../../ui/picture/Picture.tsx'
 
@@ -13,10 +13,8 @@ interface AttachedImagesProps {
 
 export function AttachedImages({ images, onRemove }: AttachedImagesProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'composer' })
-  const blindModel = useProviderStore((state) => {
-    const model = state.getActiveModelConfig()
-    return model && !model.supportsVision ? model.name || model.id : null
-  })
+  const { model } = useAnsweringModel()
+  const blindModel = model && !model.supportsVision ? model.name || model.id : null
   if (!images.length) return null
   return (
     <div className="composer-images">

@@ -2,7 +2,6 @@ import { ClipboardList, Globe } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { composerTools } from '../../../features/composer-tools.ts'
 import { withValue } from '../../../locales/combine.ts'
-import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { useChatBot } from '../../bots/use-chat-bot.ts'
@@ -11,6 +10,7 @@ import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
 import { useMachineName } from '../../folder-dialog/use-machine-name.ts'
 import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { ModelSwitcher } from '../../models/ModelSwitcher.tsx'
+import { useAnsweringModel } from '../../models/use-answering-model.ts'
 import { Toolbar } from '../../ui/Toolbar.tsx'
 import { AttachButton } from './AttachButton.tsx'
 import { ThinkingControl } from './ThinkingControl.tsx'
@@ -34,7 +34,7 @@ export function ComposerToolbar({
 }: ComposerToolbarProps) {
   const { t } = useTranslation('chat')
   const usesTools = useUIStore((state) => state.mode !== 'chat')
-  const model = useProviderStore((state) => state.getActiveModelConfig())
+  const { model } = useAnsweringModel()
   return (
     <Toolbar label={t('composer.options')}>
       <ModelSwitcher />

@@ -3,8 +3,8 @@ import { type DragEvent, type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { getFilePath } from '../../../base/ipc/file-path.ts'
-import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { useAnsweringModel } from '../../models/use-answering-model.ts'
 import { isPicture } from './image-attachments.ts'
 
 interface DropAreaProps {
@@ -16,7 +16,7 @@ interface DropAreaProps {
 /** The frame of the composer, onto which files can be dropped: pictures to be seen, all else to be named. */
 export function DropArea({ onImages, onPaths, children }: DropAreaProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
-  const supportsVision = useProviderStore((state) => state.getActiveModelConfig()?.supportsVision ?? false)
+  const supportsVision = useAnsweringModel().model?.supportsVision
   const [isOver, setOver] = useState(false)
 
   const onDragOver = (event: DragEvent) => {

@@ -6,8 +6,8 @@ import { withNote } from '../../../locales/combine.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { shownProviderName } from '../../../stores/provider/shown-name.ts'
-import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { useAnsweringModel } from '../../models/use-answering-model.ts'
 import { Fact } from './Fact.tsx'
 import { RunningCommands } from './RunningCommands.tsx'
 import { countMessages, describeAge, describeSpan } from './session-facts.ts'
@@ -53,12 +53,11 @@ export function SessionInfo({ sessionId }: { sessionId: string }) {
 
 function ModelFact() {
   const settings = useSettingsStore(useShallow(({ provider, model }) => ({ provider, model })))
-  const provider = useProviderStore((state) => state.getActiveProvider())
-  const model = useProviderStore((state) => state.getActiveModelConfig()?.name) ?? settings.model
+  const { provider, model } = useAnsweringModel()
   return (
     <Fact icon={<Cpu />}>
       <span className="block truncate">
-        {withNote(model, provider ? shownProviderName(provider) : settings.provider)}
+        {withNote(model?.name ?? settings.model, provider ? shownProviderName(provider) : settings.provider)}
       </span>
     </Fact>
   )

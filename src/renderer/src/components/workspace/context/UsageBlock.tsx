@@ -5,9 +5,9 @@ import { calculateCost, formatCost, formatTokens } from '../../../base/api/usage
 import { mergeUsage } from '../../../lib/agent/usage.ts'
 import { withNote } from '../../../locales/combine.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { useContextShare } from '../../chat/use-context-share.ts'
+import { useAnsweringModel } from '../../models/use-answering-model.ts'
 import { ListProgress } from '../ListProgress.tsx'
 import { CompressionForm } from './CompressionForm.tsx'
 import { Fact } from './Fact.tsx'
@@ -25,7 +25,7 @@ export function UsageBlock({ sessionId }: { sessionId: string }) {
       ]),
     ),
   )
-  const model = useProviderStore((state) => state.getActiveModelConfig())
+  const { model } = useAnsweringModel()
   const share = useContextShare(sessionId)
   const usage = mergeUsage(ofMessages, ofTeams)
   const { inputTokens, outputTokens, cacheReadTokens, reasoningTokens } = usage
