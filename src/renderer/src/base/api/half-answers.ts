@@ -2,7 +2,7 @@
  * Why an answer has not come to its end stands in a block that no model reads. Without a word on it a model would take the
  * half text, or half the work, for all that it had to say and do, so whatever was said next begins with one.
  */
-import { blocksOf, type CutOffBlock, type UnifiedMessage } from './messages.ts'
+import { blocksOf, type CutOffBlock, textsOf, type UnifiedMessage } from './messages.ts'
 
 const BROKE_OFF = 'Your answer before this message broke off: its text is not whole.'
 const STOPPED = 'The user stopped your answer before this message: its text is not whole.'
@@ -13,11 +13,17 @@ const MADE_WAY =
 
 export function tellHalfAnswers(messages: UnifiedMessage[]): UnifiedMessage[] {
   let ending: string | undefined
+  let isAnswered = false
   return messages.map((message) => {
     const { role } = message
-    if (role === 'assistant') ending = describeEnding(message)
-    const isTold = ending && role === 'user' && !blocksOf(message).some(({ type }) => type === 'tool_result')
-    if (!isTold) return message
+    if (role === 'assistant') {
+      // Where another answer has not begun, the one before it holds.
+      if (!isAnswered || hasBegun(message)) ending = describeEnding(message)
+      isAnswered = true
+    }
+    if (role !== 'user' || blocksOf(message).some(({ type }) => type === 'tool_result')) return message
+    isAnswered = false
+    if (!ending) return message
     const reminder = `<system-reminder>\n${ending}\n</system-reminder>`
     ending = undefined
     return beginWith(reminder, message)
@@ -31,6 +37,10 @@ export function beginWith(reminder: string | undefined, message: UnifiedMessage)
     ? { ...message, content: `${reminder}\n\n${content}` }
     : { ...message, content: [{ type: 'text', text: reminder }, ...content] }
 }
+
+const hasBegun = (answer: UnifiedMessage): boolean =>
+  textsOf(answer.content).some((text) => text.trim()) ||
+  blocksOf(answer).some(({ type }) => type === 'thinking' || type === 'tool_use')
 
 /** Nothing where it was whole. A call says by itself what has become of it. */
 function describeEnding(answer: UnifiedMessage): string | undefined {

@@ -675,6 +675,20 @@ test('work that ends behind a call without a word has ended, for the next messag
   expect((await stored(id)).slice(-3)).toEqual(['user: And tables', 'assistant:  Look(3)', 'user: =seen 3'])
 })
 
+test('an answer holds where another one was wanted and stopped before its first word', async () => {
+  const id = open()
+  page.model.setScript([[{ text: 'All is ordered' }], [{ wait: 'forever' }], [{ text: 'Sure' }]])
+  await send('Order chairs')
+  await ended(id)
+  const { length } = page.model.requests
+  await parts.retryLastMessage()
+  await vi.waitUntil(() => page.model.requests.length > length, SOON)
+  parts.stopStreaming()
+  await send('Thanks')
+  await ended(id)
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toMatch(/All is ordered(?!.*not finished).*Thanks/)
+})
+
 test('the model learns that its text or its work was stopped, also in the middle of a call', async () => {
   const id = open()
   page.model.setScript([
