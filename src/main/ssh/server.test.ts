@@ -73,7 +73,12 @@ test('a line that is lost in the middle makes nothing look done, and the next re
   await server.restart()
   expect(await written).toMatchObject({ code: 'CONNECTION_LOST' })
   expect(await readFile(there('text'), 'utf8')).toBe('old')
-  await expect.poll(() => readdir(there())).toEqual(['begun', 'text'])
+  // With the next request goes what is left of it.
+  const listAfterwards = async () => {
+    await app.invoke('SshService.realPath', { connectionId, path: '~' })
+    return readdir(there())
+  }
+  await expect.poll(listAfterwards).toEqual(['begun', 'text'])
 
   // It notices only now that the line is gone.
   await server.restart()

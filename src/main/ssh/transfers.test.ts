@@ -40,6 +40,11 @@ const upload = (name: string, replaces?: boolean) => {
   const request = { taskId: name, connectionId, localPath: here(name), remoteDir: '~/app' }
   return app.invoke('SshService.startUpload', { ...request, ...(replaces && { replaces }) })
 }
+/** What is there once the server is asked for something again: with that goes what a lost line has left. */
+const listAfterwards = async () => {
+  await app.invoke('SshService.realPath', { connectionId, path: '~' })
+  return (await readdir(there())).sort()
+}
 const stages = () => [...new Set(events.map(({ stage }) => stage))]
 
 test('a file is uploaded, over another one only when that is wanted, and then keeps its permissions', async () => {
@@ -83,7 +88,7 @@ test.each([
   await end()
   await expect.poll(stages).toEqual(['upload', last])
   expect(await readFile(there('big'), 'utf8')).toBe('old')
-  await expect.poll(() => readdir(there())).toEqual(['big'])
+  await expect.poll(listAfterwards).toEqual(['big'])
 })
 
 test('an upload that waits behind many commands is cancelled at once', async () => {
@@ -136,11 +141,12 @@ test.each([
     await mkdir(folder, { recursive: true })
     await Promise.all(names.map((name) => writeFile(join(folder, name), content)))
   }
+  const before = await listAfterwards()
   expect(await upload('tree', true)).toEqual({ success: true })
   await expect.poll(stages).toContain('remote_unzip')
   await end()
   await expect.poll(stages).toContainEqual(expect.stringMatching(/done|canceled|error/))
-  await expect.poll(async () => (await readdir(there())).sort()).toEqual(['big', "it's 中文", 'tree'])
+  await expect.poll(listAfterwards).toEqual(before)
   const contents = await Promise.all(names.map((name) => readFile(there(`tree/${name}`), 'utf8')))
   expect(new Set(contents).size).toBe(1)
   if (stages().at(-1) !== 'error') expect(contents[0]).toBe(stages().at(-1) === 'done' ? 'new' : 'old')
