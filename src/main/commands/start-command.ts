@@ -45,13 +45,24 @@ const LAST_OUTPUT_MS = 100
 /** Without a terminal it would keep what it prints to itself for long. */
 export const PYTHON = { PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' }
 
+/**
+ * For "git rebase --continue" and its like, git would open the user's editor, and wait for it. This one leaves the text as it is.
+ * Git's own settings come before `EDITOR`, so the one here leads there: any editor that a command names runs.
+ */
+export const NO_EDITOR = {
+  EDITOR: 'true',
+  GIT_CONFIG_COUNT: '1',
+  GIT_CONFIG_KEY_0: 'core.editor',
+  GIT_CONFIG_VALUE_0: 'sh -c "$EDITOR \\"\\$@\\"" -',
+}
+
 /** Windows' own programs do so only after this. It is named by its place, since a folder may hold a `chcp.bat`. */
 const WRITE_UTF8 = '%SystemRoot%\\System32\\chcp.com 65001 >nul'
 
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */
 export function startCommand(line: string, { cwd, env: environment, stdin }: CommandOptions): StartedCommand {
   const isWindows = process.platform === 'win32'
-  const { mark, env } = markCommand({ ...environment, ...PYTHON })
+  const { mark, env } = markCommand({ ...NO_EDITOR, ...environment, ...PYTHON })
   const child = spawn(isWindows ? `${WRITE_UTF8} & ${line}` : line, {
     shell: SYSTEM_SHELL,
     cwd,

@@ -15,17 +15,6 @@ const LONGEST_WAIT_MS = 5000
 const LONGEST_ANSWER_MS = 60_000
 const MARK = 'zenthari-path'
 
-/**
- * For "git rebase --continue" and its like, git would open the user's editor, which nobody sees, and wait for it. This one leaves
- * the text as it is. Git's own settings come before `EDITOR`, so the one here leads there: any editor that a command names runs.
- */
-export const NO_EDITOR = {
-  EDITOR: 'true',
-  GIT_CONFIG_COUNT: '1',
-  GIT_CONFIG_KEY_0: 'core.editor',
-  GIT_CONFIG_VALUE_0: 'sh -c "$EDITOR \\"\\$@\\"" -',
-}
-
 let environment: Promise<NodeJS.ProcessEnv> | undefined
 
 export function userEnvironment(): Promise<NodeJS.ProcessEnv> {
@@ -34,8 +23,8 @@ export function userEnvironment(): Promise<NodeJS.ProcessEnv> {
 }
 
 async function readEnvironment(): Promise<NodeJS.ProcessEnv> {
-  const { EDITOR: _editor, VISUAL: _visual, GIT_EDITOR: _ofGit, ...own } = ownEnvironment()
-  const env: NodeJS.ProcessEnv = { ...NO_EDITOR, ...own }
+  // Nobody sees an editor that a command opens.
+  const { EDITOR: _editor, VISUAL: _visual, GIT_EDITOR: _ofGit, ...env } = ownEnvironment()
   if (process.platform === 'win32') return env
   const whole = askShell(env)
     .catch(withoutAnswer)
