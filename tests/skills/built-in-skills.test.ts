@@ -332,7 +332,7 @@ const CASES: Case[] = [
     files: {
       'a.csv': 'Monat;Umsatz\nJan;1.250,00\nFeb;980\nMrz;2.000\n',
       'b.csv': 'a;b\nx;2.000\n',
-      'c.csv': 'Preise 2026;;\n;;\nTag;Ware;Preis\n3.1.2026;Stuhl;1.250,00 €\n',
+      'c.csv': 'sep=;\nPreise 2026;;\n;;\nTag;Ware;Preis\n3.1.2026;Stuhl;1.250,00 €\n',
       'd.csv': 'Name,\nx,1.659\n',
     },
     commands: [
@@ -768,8 +768,12 @@ trailer <</Root 1 0 R>>
           { name: 'B', rows: [['=MAX(A!A:A)', '=MINIFS(A!A:A,A!B:B,"x",A!A:A,">5")']] },
         ],
       }),
+      'b.csv': 'a\n'.repeat(130_000),
     },
-    commands: [['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']],
+    commands: [
+      ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
+      ['spreadsheets/create.mjs', 'b.csv', '--out', 'b.xlsx'],
+    ],
     look: () => use(['spreadsheets/read.mjs', 'a.xlsx', '--sheet', 'B']),
     expected: expect.stringContaining('| 129999 | 6 |'),
   },
