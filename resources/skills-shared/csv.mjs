@@ -98,9 +98,9 @@ const isNoFigure = (text) =>
   readWithComma(text) === undefined
 
 /**
- * Answers what stands before the decimals in a column: what it says itself, or else the others. There a comma tells more than a
- * point, which versions, times and places have as well; beside a unit, "1.250" is rather a thousand than written like these. A comma
- * between the columns stands in few numbers.
+ * Answers what stands before the decimals in a column: what its figures say, or else those of the others. Between commas most of
+ * them count, elsewhere any comma does, since points stand in versions, times and places as well: so they tell nothing of "1.250 €".
+ * Where nobody says it, "1,250" is a thousand, but for files with ";", which are made where a comma stands before decimals.
  */
 export function findDecimals(rows, separator) {
   const columns = []
@@ -111,9 +111,11 @@ export function findDecimals(rows, separator) {
     }
   }
   const own = columns.map((texts) => (texts.some(isNoFigure) ? 'none' : findMost(texts.map(findDecimal))))
-  const others =
-    separator === ',' ? (findMost(own) ?? '.') : [',', '.'].find((decimal) => own.includes(decimal))
-  return (column, hasUnit) => own[column] ?? (hasUnit && others === '.' ? undefined : others)
+  const others = separator === ',' ? findMost(own) : own.find((decimal) => decimal === ',')
+  const ofPoints = separator === ',' || own.includes('.') ? '.' : undefined
+  const hasPoint = columns.map((texts) => separator === ';' || texts.some((text) => text.includes('.')))
+  return (column, hasUnit) =>
+    own[column] ?? others ?? (hasPoint[column] ? (hasUnit ? undefined : ofPoints) : '.')
 }
 
 /** A text whose meaning nobody knows is no number. */

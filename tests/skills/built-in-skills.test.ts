@@ -1045,6 +1045,7 @@ test.each([
   ['an average that SQL has written', '0.5706666666666667\n0.5', 1.0706666666666667],
   ['weights', '0.750 kg\n1.250 kg', 2],
   ['whole thousands', '$2.000\n$500', 2500],
+  ['rates', '6.875%\n7 %', 0.13875],
   ['millions beside a currency, and minutes', '12M EUR\nUSD 1.8m\n45 mn', 13_800_045],
   ['losses', '"(USD 1,200.00)"\n"USD 3,000.00"\n-.5 %', 1799.995],
 ])('a column is added up as its user means it: %s', async (_name, cells, sum) => {
@@ -1063,15 +1064,23 @@ test('where nothing says what "48.137" is, a question says how to', async () => 
   expect(await ask('SELECT 4006381333931')).toContain('| 4006381333931 |')
 })
 
-test('neither the points of other columns nor another file make something else of an amount', async () => {
-  await writeFile(join(folder, 'a.csv'), 'place;n\n1.1;1.250 €\n1.2;2.500 €\n')
-  await writeFile(join(folder, 'b.csv'), 'n\n"0,750 kg"\n"1,250 kg"\n')
-  await writeFile(join(folder, 'c.csv'), 'n\n"1,250 kg"\n')
+test.each([
+  ['beside positions', 'place;n\n1.1;1.250 €\n1.2;2.500 €\n', 3750],
+  ['beside prices', 'place;price;n\n1.1;2,50;1.250\n1.2;3,50;2.500\n', 3750],
+  ['beside gallons', 'gallons,n\n12.5,$3.459\n11.2,$3.519\n', 6.978],
+  ['from a clipboard', 'item\tn\nPaper\t1,250\nDesk\t980\n', 2230],
+])('other columns tell what an amount is: %s', async (_name, table, sum) => {
+  await writeFile(join(folder, 'a.csv'), table)
+  expect(await use(['data-analysis/query.mjs', 'SELECT sum(num(n)) FROM a', 'a.csv'])).toContain(`| ${sum} |`)
+})
+
+test('a second file does not change the sums of the first', async () => {
+  await writeFile(join(folder, 'a.csv'), 'n\n"0,750 kg"\n"1,250 kg"\n')
+  await writeFile(join(folder, 'b.csv'), 'n\n"1,250 kg"\n')
   const sum = (...files: string[]) =>
-    use(['data-analysis/query.mjs', `SELECT sum(num(n)) FROM ${files[0]?.[0]}`, ...files])
-  expect(await sum('a.csv')).toContain('| 3750 |')
-  expect(await sum('b.csv')).toContain('| 2 |')
-  await expect(sum('b.csv', 'c.csv')).rejects.toMatchObject({ stderr: expect.stringContaining('1,250 kg') })
+    use(['data-analysis/query.mjs', 'SELECT sum(num(n)) FROM a', 'a.csv', ...files])
+  expect(await sum()).toContain('| 2 |')
+  await expect(sum('b.csv')).rejects.toMatchObject({ stderr: expect.stringContaining('1,250 kg') })
 })
 
 async function use([script = '', ...args]: string[], env = process.env): Promise<string> {

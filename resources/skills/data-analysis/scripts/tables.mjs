@@ -127,7 +127,7 @@ function learnDecimals(decimals, { columns, values }, known) {
       const text = row[index + 1]
       const figure = /[.,]\d{3}/.test(text) ? findFigure(text) : ''
       if (!isInDoubt(figure)) continue
-      const hasUnit = !isInDoubt(text.trim())
+      const hasUnit = !isInDoubt(withoutPercent(text))
       const earlier = decimals.get(text)
       const usual = hasUnit ? ofThousands(figure) : earlier
       const decimal = decimalOf(known ? column.column - 1 : index + 1, hasUnit) ?? usual
@@ -136,6 +136,9 @@ function learnDecimals(decimals, { columns, values }, known) {
     }
   }
 }
+
+/** Unlike dollars, nobody counts thousands of percent. */
+const withoutPercent = (text) => text.replace('%', '').trim()
 
 /** With a unit, such as "$2.000", whole thousands are far more frequent than three decimals. */
 const ofThousands = (figure) => (figure.includes('.') ? ',' : '.')
@@ -177,7 +180,7 @@ export function toNumber(value, decimal) {
   const text = simplify(String(value))
   const figure = findFigure(text)
   if (!figure) return null
-  if (decimal === 'both' || (isInDoubt(text) && !decimal))
+  if (decimal === 'both' || (!decimal && isInDoubt(withoutPercent(text))))
     throw new Refusal(
       `"${value}" can mean thousands or decimals, and its column does not say which. Write num(…, '.') if a point stands before the decimals, num(…, ',') if a comma does`,
     )

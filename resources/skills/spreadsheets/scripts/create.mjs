@@ -55,8 +55,8 @@ function toSheet(source, text) {
   const units = columns.map((column) => findUnit(written.map((row) => row[column] ?? '')))
   const rows = written.map((row) => row.map((text, column) => (units[column] ? readUnit(text).figure : text)))
   const decimalOf = findDecimals(rows, separator)
-  const hasPoint = (column) => rows.some((row) => row[column]?.includes('.'))
-  const decimals = columns.map((column) => decimalOf(column, units[column] && hasPoint(column)))
+  const isMoney = (column) => units[column] && units[column].format !== 'percent'
+  const decimals = columns.map((column) => decimalOf(column, isMoney(column)))
   const unread = columns.map((column) =>
     rows.map((row) => row[column]).filter((text) => text && readFigure(text, decimals[column]) === undefined),
   )
