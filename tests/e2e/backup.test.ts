@@ -29,7 +29,8 @@ beforeAll(async () => {
     const content = JSON.stringify([{ type: 'text', text: `${title}\n"1"` }])
     for (const [sortOrder, source] of [undefined, 'bot', 'job', 'chat_summary'].entries()) {
       const message = { id: `m${index}${sortOrder}`, sessionId: `s${index}`, role: 'user', source, content }
-      await from.invoke('DbService.addMessage', { ...message, createdAt: 5, sortOrder })
+      const state = sortOrder ? undefined : 'replaced'
+      await from.invoke('DbService.addMessage', { ...message, state, createdAt: 5, sortOrder })
     }
   }
   const [first, second] = await Promise.all(apps.map((app) => openWindow(browser, app.address)))

@@ -74,7 +74,7 @@ function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedM
     source: Object.hasOwn(SOURCES, source) ? source : null,
     provider_id: typeof providerId === 'string' ? providerId : null,
     model_id: typeof modelId === 'string' ? modelId : null,
-    state: state === 'open' ? state : null,
+    state: typeof state === 'string' ? state : null,
   })
   return [message]
 }
