@@ -28,7 +28,7 @@ test.each<[string, ContentBlock[], string]>([
   ],
 ])('%s', (_name, content, markdown) => expect(contentToMarkdown(content)).toBe(markdown))
 
-test('a conversation with its tokens and without system messages', () => {
+test('a conversation with its tokens, without system messages and what was put in other words', () => {
   const at = new Date(2026, 0, 2, 3, 4).getTime()
   const time = new Date(at).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
   const markdown = sessionToMarkdown({
@@ -42,6 +42,7 @@ test('a conversation with its tokens and without system messages', () => {
     messagesLoaded: true,
     messages: [
       { id: '1', role: 'system', content: 'reminder', createdAt: at },
+      { id: '1a', role: 'user', content: 'Hj', createdAt: at, state: 'replaced' },
       { id: '2', role: 'user', content: 'Hi', createdAt: at },
       {
         id: '3',

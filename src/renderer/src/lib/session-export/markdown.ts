@@ -1,7 +1,7 @@
 /** A conversation as a text to read, to hand on or to paste elsewhere. Thinking and pictures stay behind. */
 
 import { withoutReminders } from '#shared/reminders.ts'
-import { isSummary } from '../../base/api/context.ts'
+import { isReplaced, isSummary } from '../../base/api/context.ts'
 import type {
   ContentBlock,
   CutOffBlock,
@@ -16,7 +16,7 @@ import type { Session } from '../../stores/chat/session.ts'
 import { shownTitle } from '../../stores/chat/shown-title.ts'
 
 export function sessionToMarkdown(session: Session): string {
-  const messages = session.messages.filter(({ role }) => role !== 'system')
+  const messages = session.messages.filter((message) => message.role !== 'system' && !isReplaced(message))
   const lines = [
     `# ${shownTitle(session.title)}`,
     '',
