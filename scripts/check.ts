@@ -1,25 +1,44 @@
-/** The checks before a change lands, side by side: together they take as long as the longest of them. */
+/**
+ * The checks before a change lands, side by side: together they take as long as the longest of them. What the linter says
+ * comes first, and alone when it finds something: behind an import that it refuses, the compiler complains of files that
+ * nobody has touched.
+ */
 import { spawn } from 'node:child_process'
 import { text } from 'node:stream/consumers'
-
-const CHECKS = ['biome check .', 'tsc', 'tsc -p src/main', 'tsc -p src/renderer', 'knip']
 
 // As in the terminal itself, which the programs do not see.
 const env = { ...process.env, ...(process.stdout.hasColors?.() && { FORCE_COLOR: '1' }) }
 
-await Promise.all(CHECKS.map(check))
+const lint = check('biome check .')
+const others = ['tsc', 'tsc -p src/main', 'tsc -p src/renderer', 'knip'].map(check)
+if (await tell(lint)) await Promise.all(others.map(tell))
+else console.log('"npm run fix" formats, and mends what can be mended by itself.')
+process.exit()
 
-/** Printed when it ends, so that no two outputs mix. */
-async function check(command: string) {
+interface Check {
+  command: string
+  ended: Promise<{ isPassed: boolean; output: string; seconds: string }>
+}
+
+function check(command: string): Check {
   const started = performance.now()
   // npm has put the programs on the PATH. On Windows they are batch files, which only the shell can run.
   const child = spawn(`${command} 2>&1`, { shell: true, env, stdio: ['ignore', 'pipe', 'inherit'] })
-  const ended = new Promise((resolve) => child.once('close', resolve))
-  const output = await text(child.stdout)
-  const isPassed = (await ended) === 0
-  const seconds = ((performance.now() - started) / 1000).toFixed(1)
+  const closed = new Promise((resolve) => child.once('close', resolve))
+  const end = async () => {
+    const output = await text(child.stdout)
+    const isPassed = (await closed) === 0
+    return { isPassed, output, seconds: ((performance.now() - started) / 1000).toFixed(1) }
+  }
+  return { command, ended: end() }
+}
+
+/** Printed when it has ended, so that no two outputs mix. */
+async function tell({ command, ended }: Check): Promise<boolean> {
+  const { isPassed, output, seconds } = await ended
   console.log(`${isPassed ? '✓' : '✗'} ${command} (${seconds} s)`)
-  if (isPassed) return
+  if (isPassed) return true
   console.log(output)
   process.exitCode = 1
+  return false
 }
