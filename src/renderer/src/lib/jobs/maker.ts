@@ -53,10 +53,10 @@ export const channelOf = ({ pluginId, pluginChatId }: CronFiredEvent): PluginCha
  * one run would be lost, and who has begun one looks for what comes of it: the owner hears of it in place of the chat.
  */
 export async function isResting(job: CronFiredEvent): Promise<boolean> {
-  if (job.isAwaited) return false
   const { providers, readPlugins } = usePluginStore.getState()
-  // Right after the start, nobody may have asked for the bots yet.
+  // Right after the start, nobody may have asked for the bots yet. Their rights are needed in any case.
   if (!providers.length) await readPlugins()
+  if (job.isAwaited) return false
   const maker = await findMaker(job)
   if (!maker?.pluginId || !answersChat(maker)) return false
   // One that has no state yet is about to be started with the application.
