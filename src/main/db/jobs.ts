@@ -211,8 +211,16 @@ export function listResults(): StoredRun[] {
   return rows.map((row) => toRecord(resultColumns, row) as StoredRun)
 }
 
-export function noteResults(jobId: string, was: CronResult, result: CronResult | null): void {
-  run('UPDATE cron_runs SET result = ? WHERE job_id = ? AND result = ?', result, jobId, was)
+export interface NotedResults {
+  jobId: string
+  /** Where it is only that of one run. */
+  runId?: string
+  was: CronResult
+}
+
+export function noteResults({ jobId, runId, was }: NotedResults, result: CronResult | null): void {
+  const change = 'UPDATE cron_runs SET result = ? WHERE job_id = ? AND result = ? AND id = COALESCE(?, id)'
+  run(change, result, jobId, was, runId ?? null)
 }
 
 export const hasResults = (jobId: string): boolean =>

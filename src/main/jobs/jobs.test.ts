@@ -290,6 +290,18 @@ test('a one-time job stays with its result until that was seen, whatever comes b
   expect(await page.list()).toEqual([])
 })
 
+test('of several results that wait, only the one that has arrived is not brought again', async () => {
+  const page = await host.openPage()
+  const jobId = await page.add({ schedule: { kind: 'every', every: MINUTE } })
+  for (const runId of ['first', 'second'])
+    await page.invoke('CronScheduler.markFinished', { jobId, runId, status: 'success', result: 'waiting' })
+  const arrived = { runId: 'first', was: 'waiting', result: 'seen' } as const
+  await page.invoke('CronScheduler.noteResults', { jobId, ...arrived })
+  page.close()
+  const { results } = await host.openPage()
+  expect(results).toMatchObject([{ run: { id: 'second' } }])
+})
+
 test('a one-time job that was begun by hand, and is at work when its time comes, has had its run', async () => {
   const page = await host.openPage()
   const jobId = await page.add({ schedule: { kind: 'at', at: Date.now() + MINUTE } })

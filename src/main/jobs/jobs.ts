@@ -125,8 +125,8 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
 
     takeOver: async ({ running }) => ({ results: await scheduler.takeOver(running) }),
 
-    noteResults: answering(async ({ jobId, was, result }) => {
-      await scheduler.noteResults(jobId, was, result === 'seen' ? null : result)
+    noteResults: answering(async ({ result, ...noted }) => {
+      await scheduler.noteResults(noted, result === 'seen' ? null : result)
       return { success: true as const }
     }, tell),
 

@@ -226,8 +226,9 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       })
     },
 
-    async noteResults(jobId: string, was: CronResult, result: CronResult | null): Promise<void> {
-      await storeChange(() => store.noteResults(jobId, was, result))
+    async noteResults(noted: store.NotedResults, result: CronResult | null): Promise<void> {
+      await storeChange(() => store.noteResults(noted, result))
+      const { jobId } = noted
       const job = store.findJob(jobId)
       const [latest] = store.listRuns(1, jobId)
       // Whoever has switched it on again or given it a new time wants it to stay.

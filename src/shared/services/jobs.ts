@@ -36,8 +36,16 @@ export interface CronScheduler {
    * ended with an earlier page. Answers the results that nobody has seen yet, the oldest first.
    */
   takeOver(args: { running: string[] }): { results: PendingResult[] }
-  /** What became of those results of the job that were so far. Once all were seen, a job that had only this run goes. */
-  noteResults(args: { jobId: string; was: CronResult; result: 'unread' | 'seen' }): Done | Failed
+  /**
+   * What became of those results of the job that were so far, or of that of one run. Once all were seen, a job that had only
+   * this run goes.
+   */
+  noteResults(args: {
+    jobId: string
+    runId?: string
+    was: CronResult
+    result: 'unread' | 'seen'
+  }): Done | Failed
   /** All that the agent of a run has written. */
   readOutput(args: { runId: string }): OrFailed<{ output: string }>
   /** `days` are the beginnings of days, and one more for the end of the last: answers those on which each job is due. */

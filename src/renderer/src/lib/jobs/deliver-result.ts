@@ -76,13 +76,13 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Resu
   try {
     const text = `⏰ ${job.name}\n\n${run.status === 'error' ? tellOutsiders(told) : told}`
     await sayInChat(channel, text, { waitsForStart: true })
-    await noteDelivery(job.jobId, 'seen')
+    await noteDelivery(run, 'seen')
   } catch (error) {
     // The host gives it up with the connection, and names it again once there is another.
     if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return void inHand.delete(run.id)
     console.warn('[CronAgent] A result did not reach its chat:', error)
     showResult(job, result)
-    await noteDelivery(job.jobId, 'unread')
+    await noteDelivery(run, 'unread')
   }
 }
 
@@ -101,7 +101,7 @@ async function addToConversation(job: CronFiredEvent, result: Result): Promise<v
     // Where nobody looks, nobody would hear of it. Whoever stops a conversation may do so to delete it, with the result.
     const isRead = place && isOnScreen(place.sessionId) && !wasStopped && !result.notice
     const isTold = !isRead && showWay(job, result, wasStopped ? undefined : place)
-    void noteDelivery(job.jobId, isTold ? 'unread' : 'seen')
+    void noteDelivery(result.run, isTold ? 'unread' : 'seen')
   }
   // Between an answer and the results of its tool calls it would tear the two apart.
   if (sessionId) whenSessionRests(sessionId, add)

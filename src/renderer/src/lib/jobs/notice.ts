@@ -76,8 +76,8 @@ export function leadFromNotice(jobId: string, place: NoticePlace | undefined): b
 }
 
 /** What was on its way has arrived: before the user, or in a notice that is told again at the next start. */
-export const noteDelivery = (jobId: string, result: 'unread' | 'seen') =>
-  noteResults({ jobId, was: 'waiting', result })
+export const noteDelivery = ({ id: runId, jobId }: CronRun, result: 'unread' | 'seen') =>
+  noteResults({ jobId, runId, was: 'waiting', result })
 
 /** What is still on its way to a conversation goes on waiting. */
 export const noteRead = (jobId: string) => noteResults({ jobId, was: 'unread', result: 'seen' })
