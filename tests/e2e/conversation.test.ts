@@ -225,12 +225,14 @@ test('a conversation opens at its end, and leads back to where it was left', asy
   await read.evaluate((text) => text.scrollIntoView({ block: 'center' }))
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   const place = await read.boundingBox()
-  await page.keyboard.press('Control+n')
-  await messages().waitFor({ state: 'detached' })
-
-  await page.getByRole('navigation').getByText('Work', { exact: true }).click()
   const back = messages().getByRole('button', { name: 'Back to where you were' })
-  await expect.poll(async () => ((await back.boundingBox())?.y ?? 800) < 800, SOON).toBe(true)
+  // Whoever looks at the end and leaves again still finds the way back.
+  for (let visit = 0; visit < 2; visit++) {
+    await page.keyboard.press('Control+n')
+    await messages().waitFor({ state: 'detached' })
+    await page.getByRole('navigation').getByText('Work', { exact: true }).click()
+    await expect.poll(async () => ((await back.boundingBox())?.y ?? 800) < 800, SOON).toBe(true)
+  }
   // What lies above it is drawn in steps.
   await messages().getByText('Once').waitFor()
   await read.waitFor()

@@ -27,8 +27,9 @@ export function useLeftPlace(
       const items = [...(list.current?.querySelectorAll<HTMLElement>('li[data-message]') ?? [])]
       const item = items.find((each) => each.getBoundingClientRect().bottom > edge)
       const messageId = item?.dataset.message
-      if (followsEnd() || !messageId) places.delete(sessionId)
-      else places.set(sessionId, { messageId, distance: item.getBoundingClientRect().top - edge })
+      // Whoever has only had a look at the end may still want to go back.
+      if (followsEnd() || !messageId) return
+      places.set(sessionId, { messageId, distance: item.getBoundingClientRect().top - edge })
     },
     [sessionId, list, followsEnd],
   )
