@@ -44,8 +44,8 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
 interface MessagesProps {
   sessionId: string
   visit: Visit
-  /** To the end without a message. */
-  onGoTo(messageId?: string): void
+  /** To the end without a place. */
+  onGoTo(left?: LeftPlace): void
 }
 
 function Messages({ sessionId, visit, onGoTo }: MessagesProps) {
@@ -75,11 +75,11 @@ function Messages({ sessionId, visit, onGoTo }: MessagesProps) {
   const goToEnd = () => (isCut ? onGoTo() : follow())
 
   const [left, forgetLeft] = useLeftPlace(sessionId, messages, list, followsEnd)
-  const goBack = ({ messageId, distance }: LeftPlace) => {
+  const goBack = (place: LeftPlace) => {
     forgetLeft()
-    const item = list.current?.querySelector(`[data-message="${CSS.escape(messageId)}"]`)
-    if (item) showPlace(item.getBoundingClientRect().top, distance)
-    else onGoTo(messageId)
+    const item = list.current?.querySelector(`[data-message="${CSS.escape(place.messageId)}"]`)
+    if (item) showPlace(item.getBoundingClientRect().top, place.distance)
+    else onGoTo(place)
   }
 
   const [seenBefore] = useState(streamingMessageId)

@@ -11,6 +11,8 @@ export interface SearchedMessage {
   item: RenderableMessage
   /** Its place among them. */
   index: number
+  /** Of its beginning, from the upper edge, where it was left. */
+  distance: number | undefined
 }
 
 export function useSearchedMessage(
@@ -23,13 +25,13 @@ export function useSearchedMessage(
     const isWanted = ({ id, content }: UnifiedMessage) =>
       words
         ? textsOf(content).some((text) => text.normalize().toLowerCase().includes(words))
-        : id === visit.messageId
+        : id === visit.left?.messageId
     const index = items.findIndex(({ messageIndex }) => {
       const message = messages[messageIndex]
       return message && isWanted(message)
     })
     const item = items[index]
-    return item && { words, item, index }
+    return item && { words, item, index, distance: visit.left?.distance }
   })
   return found
 }
@@ -37,14 +39,14 @@ export function useSearchedMessage(
 export function useShownPlace(
   searched: SearchedMessage | undefined,
   list: RefObject<HTMLElement | null>,
-  showPlace: (top: number) => void,
+  showPlace: (top: number, distance?: number) => void,
 ): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useLayoutEffect(() => {
     const item = list.current?.querySelector('[data-searched]')
     if (!searched || !item) return
     const range = searched.words ? findRange(item, searched.words) : undefined
-    showPlace((range ?? item).getBoundingClientRect().top)
+    showPlace((range ?? item).getBoundingClientRect().top, searched.distance)
     // The user's browser may be older than these marks.
     if (range) CSS.highlights?.set(MARK, new Highlight(range))
     return () => void CSS.highlights?.delete(MARK)
