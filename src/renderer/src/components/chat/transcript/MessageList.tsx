@@ -144,6 +144,12 @@ function Messages({ sessionId, visit, onGoTo }: MessagesProps) {
                 {withNote(t('messageList.loadLaterMessages'), String(laterMessageCount))}
               </Button>
             )}
+            {/* Before "Retry", which comes with the end of an answer and would take its place below the pointer. */}
+            {left && !searched && (
+              <Button variant="ghost" size="sm" icon={<ArrowUp aria-hidden />} onClick={() => goBack(left)}>
+                {t('messageList.backToLeftPlace')}
+              </Button>
+            )}
             {!isCut && !streamingMessageId && hasAssistantMessages && mayAnswerAgain && (
               <Button
                 variant="ghost"
@@ -152,11 +158,6 @@ function Messages({ sessionId, visit, onGoTo }: MessagesProps) {
                 onClick={() => void retryLastMessage()}
               >
                 {isForChat ? t('bots.answerAgain') : t('common:action.retry')}
-              </Button>
-            )}
-            {left && !searched && (
-              <Button variant="ghost" size="sm" icon={<ArrowUp aria-hidden />} onClick={() => goBack(left)}>
-                {t('messageList.backToLeftPlace')}
               </Button>
             )}
           </footer>
