@@ -1,6 +1,7 @@
 /** What searches look at, on whatever disk, and what they tell of it. */
 import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
+import { ARCHIVES, DOCUMENTS } from '#shared/no-texts.ts'
 import { type PathFilter, readPathList } from '#shared/path-pattern.ts'
 
 export const MAX_FILE_BYTES = 10 * 1024 * 1024
@@ -33,13 +34,12 @@ export function extensionOf(name: string): string {
   return dot < 0 ? '' : name.slice(dot).toLowerCase()
 }
 
-export const BINARY_EXTENSIONS = new Set(
-  (
-    '.png .jpg .jpeg .gif .bmp .webp .svg .ico .mp4 .avi .mov .mkv .mp3 .wav .flac .zip .tar .gz .rar .7z ' +
-    '.exe .dll .so .dylib .pdf .doc .docx .xls .xlsx .ppt .pptx .woff .woff2 .ttf .eot .otf ' +
-    '.db .sqlite .sqlite3'
-  ).split(' '),
-)
+export const BINARY_EXTENSIONS = new Set([
+  ...DOCUMENTS,
+  ...ARCHIVES,
+  ...'.png .jpg .jpeg .gif .bmp .webp .svg .ico .mp4 .avi .mov .mkv .mp3 .wav .flac'.split(' '),
+  ...'.exe .dll .so .dylib .woff .woff2 .ttf .eot .otf .db .sqlite .sqlite3'.split(' '),
+])
 
 /** The beginning of a line or, where it matches further on, as in a paragraph or a packed script, what is around that place. */
 export function takeExcerpt(line: string, place: number): string {

@@ -5,7 +5,7 @@ import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange, hashText } from '../../base/ipc/text-change.ts'
 import { createPause } from '../../base/pause.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
-import { checkText } from './check-text.ts'
+import { checkNewText, checkText } from './check-text.ts'
 import { applyEdit, describeLikely, type ExactEdit, findLines } from './exact-edits.ts'
 import { checkRealPath, needsReadApproval, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
@@ -120,6 +120,7 @@ export const multiEditHandler: ToolHandler = {
       throw new Error(`MultiEdit read failed: ${old.error}`)
     }
     const before = old.error === undefined ? old.content : undefined
+    if (before === undefined) checkNewText(path)
     let content = before ?? ''
     const notes: string[] = []
     const pause = createPause()

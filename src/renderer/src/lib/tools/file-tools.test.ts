@@ -144,6 +144,7 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
   await writeFile(file('photo.heic'), 'picture')
   await writeFile(file('paper.pdf'), '%PDF-1.7\n1 0 obj')
   await writeFile(file('long.txt'), 'word\n'.repeat(100_000))
+  await writeFile(file('long.pdf'), `%PDF-1.7\n${'word\n'.repeat(100_000)}`)
   const change = { old_string: 'picture', new_string: 'x' }
   const cases: [string, Record<string, unknown>, RegExp][] = [
     ['Read', { file_path: 'missing' }, /ENOENT/],
@@ -155,6 +156,8 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
     ['Edit', { file_path: 'utf-16.txt', old_string: 'a', new_string: 'bc' }, /UTF-16/],
     ['MultiEdit', { file_path: 'utf-16.txt', edits: [{ old_string: '', new_string: 'x' }] }, /UTF-16/],
     ['Read', { file_path: 'paper.pdf', limit: 9 }, /one of the skills/],
+    ['Read', { file_path: 'long.pdf' }, /one of the skills/],
+    ['Read', { file_path: 'long.pdf', offset: 9, limit: 60_000 }, /one of the skills/],
     ['Read', { file_path: 'photo.heic' }, /Convert it to PNG/],
     ['Read', { file_path: 'long.txt', offset: 9, limit: 60_000 }, /no more than 256 KB/],
     [
@@ -179,7 +182,13 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
     expect(await run(tool, input), tool).toEqual({ error: expect.stringMatching(error) })
   }
   const left = (await run('LS', { ignore: ['*.txt', '**/folder/'] })) as { name: string }[]
-  expect(left.map(({ name }) => name).sort()).toEqual(['paper.pdf', 'photo.heic', 'photo.png', 'program'])
+  expect(left.map(({ name }) => name).sort()).toEqual([
+    'long.pdf',
+    'paper.pdf',
+    'photo.heic',
+    'photo.png',
+    'program',
+  ])
   expect(await readFile(file('photo.png'), 'utf8')).toBe('picture')
   expect(await readFile(file('utf-16.txt'), 'utf16le')).toBe('a\r\n')
 })
@@ -210,6 +219,22 @@ test('reading gives the text of Word documents and workbooks', async () => {
   await writeFile(file('old.docx'), Buffer.from('d0cf11e0', 'hex'))
   const error = expect.stringContaining('has a password or is in the format from before 2007')
   expect(await run('Read', { file_path: 'old.docx' })).toEqual({ error })
+})
+
+test('a text is not written under the name of something else, whatever stands there', async () => {
+  await writeWordFile(file('letter.docx'), [numberedHeading('clauses', 'Goods')])
+  await run('Read', { file_path: 'letter.docx' })
+  const error = expect.stringMatching(/^Only plain texts .* If one of the skills/)
+  for (const name of ['letter.docx', 'new.PDF', 'prices.xls', 'logo.png', 'all.tar.gz']) {
+    expect(await run('Write', { file_path: name, content: 'x' }), name).toEqual({ error })
+    const edits = [{ old_string: '', new_string: 'x' }]
+    expect(await run('MultiEdit', { file_path: name, edits }), name).toHaveProperty('error')
+  }
+  expect(await run('Read', { file_path: 'letter.docx' })).toBe('# 1 Goods')
+  const texts = ['a.csv', 'a.html', 'a.rtf', 'a.svg', 'docx']
+  for (const name of texts)
+    expect(await run('Write', { file_path: name, content: 'x' }), name).toHaveProperty('success')
+  expect(await run('Glob', { pattern: '*' })).toEqual([...texts, 'letter.docx'])
 })
 
 test('what a search has found can be read by the name that it was given', async () => {

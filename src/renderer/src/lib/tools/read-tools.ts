@@ -19,13 +19,16 @@ import type { CheckedFile } from './write-tool.ts'
 /** In base64. Model servers refuse a conversation with a larger picture. */
 const LARGEST_PICTURE = 5 * 1024 * 1024
 
+/** Documents of which the host gives the text. */
+export const READ_DOCUMENT = /\.(docx|xlsx)$/i
+
 export const readHandler: ToolHandler = {
   isReadOnly: true,
   forStrangers: 'unasked',
   group: 'fileSystem',
   definition: {
     name: 'Read',
-    description: 'Read a file from the filesystem',
+    description: 'Read a text, a Word or Excel file (.docx, .xlsx) or a picture',
     inputSchema: {
       type: 'object',
       properties: {
@@ -46,13 +49,14 @@ export const readHandler: ToolHandler = {
     if (isPicture(path)) return readPicture({ path, realPath }, context)
 
     const [offset, limit] = [readNumber(input.offset), readNumber(input.limit)]
-    if (/\.(docx|xlsx)$/i.test(path)) return readDocument({ path, realPath }, { offset, limit }, context)
+    if (READ_DOCUMENT.test(path)) return readDocument({ path, realPath }, { offset, limit }, context)
     const request = { path, realPath, offset, limit, most: LONGEST_ANSWER, anyEncoding: true }
     const answer = await sessionFiles(context)('readText', request, context.signal)
     // Whoever has tried knows what there is, and may go on to write it anew.
     const isThere = answer.error === undefined || answer.code === 'EFBIG'
     if (isThere && getKnownHash(context, path) === undefined) setKnownHash(context, path, IN_PART)
     if (answer.error !== undefined) {
+      if (answer.code === 'EFBIG') await checkFirstLine({ path, realPath }, context)
       const advice = ` ${READ_LESS}, or find the place with Grep.`
       throw new Error(answer.error + (answer.code === 'EFBIG' ? advice : ''))
     }
@@ -66,6 +70,13 @@ export const readHandler: ToolHandler = {
   },
 
   requiresApproval: (input, context) => needsReadApproval(resolveToolPath(input.file_path, context), context),
+}
+
+/** Of what is no text, fewer lines would be as useless as all. */
+async function checkFirstLine(file: CheckedFile, context: ToolContext): Promise<void> {
+  const request = { ...file, limit: 1, most: LONGEST_ANSWER }
+  const answer = await sessionFiles(context)('readText', request, context.signal)
+  if (answer.error === undefined) checkText(file.path, answer.content)
 }
 
 async function describeEnd(file: CheckedFile, offset: number, context: ToolContext): Promise<string> {

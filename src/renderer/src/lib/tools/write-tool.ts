@@ -4,6 +4,7 @@ import type { FileOperations } from '#shared/services/file-operations.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { countWritten } from './chat-writes.ts'
+import { checkNewText } from './check-text.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
 import { recallHash } from './recall-text.ts'
@@ -34,6 +35,7 @@ export const writeHandler: ToolHandler = {
     }
     if (typeof content !== 'string') throw new Error('Write requires a "content" string')
     const path = resolveToolPath(filePath, context)
+    checkNewText(path)
     const realPath = await checkRealPath(path, context, 'write')
     const old = await readOld({ path, realPath }, context)
     const known = getKnownHash(context, path) ?? (await recallHash(context, path))
