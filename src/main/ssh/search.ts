@@ -1,6 +1,7 @@
 /** Searches run on the server: only what they find comes over the line. They answer what those of this machine do. */
 import { posix } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
+import { DOCUMENTS } from '#shared/no-texts.ts'
 import { type PathFilter, readPathList, readPathPattern, splitPathPattern } from '#shared/path-pattern.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { GlobAnswer, GrepAnswer, GrepMatch, GrepRest } from '#shared/services/file-operations.ts'
@@ -97,14 +98,22 @@ export async function grepFiles(
   const { hasPerlGrep } = await findSystem(server)
   const expression = hasPerlGrep ? toPerl(checked.expression) : toExtended(checked.expression)
   const findPlaces = createFinder(checked.expression)
-  const answer: GrepRest & { results: GrepMatch[] } = { results: [], notSearched: [], tooLarge: [], more: [] }
+  const answer: GrepRest & { results: GrepMatch[] } = {
+    results: [],
+    notSearched: [],
+    documents: [],
+    tooLarge: [],
+    more: [],
+  }
   const enough = new AbortController()
 
   const readRow = (bytes: string) => {
     const toldBehind = (sign: string) => (bytes.startsWith(sign) ? toText(bytes.slice(sign.length)) : '')
     const folder = toldBehind(PASSED_OVER)
+    const document = toldBehind(DOCUMENT)
     const largeFile = toldBehind(TOO_LARGE)
     if (folder && isMissed(folder, filter)) answer.notSearched.push(folder)
+    if (document && filter.accepts(document)) answer.documents.push(document)
     if (largeFile && filter.accepts(largeFile)) answer.tooLarge.push(largeFile)
     // A server may print millions of other rows, and each of these looks takes its time.
     if (!bytes.startsWith('./')) return []
@@ -152,6 +161,7 @@ export async function grepFiles(
     timedOut: search === 'timed out' || (search === 'enough' && !truncated),
     searchTime: Math.round(performance.now() - started),
     notSearched: inOrder(answer.notSearched),
+    documents: answer.documents,
     tooLarge: inOrder(answer.tooLarge),
     more: inOrder(answer.more, ({ file }) => file),
   }
@@ -170,6 +180,7 @@ const LONGEST_LINE = 20_000
 /** What is left out is told beside what is found, with one of these signs before it. */
 const PASSED_OVER = '!./'
 const TOO_LARGE = '+./'
+const DOCUMENT = '=./'
 
 /** For `find`: tells the folders that no search looks into, and leaves them; and those that this user may not read. */
 function passOver(filter: PathFilter, end: string): string {
@@ -201,11 +212,16 @@ const isMissed = (folder: string, filter: PathFilter) =>
 
 function listTexts(start: string, filter: PathFilter): string {
   const blocks = MAX_FILE_BYTES / 512 + 1
-  const binary = anyOf(
-    '-iname',
-    [...BINARY_EXTENSIONS].map((extension) => `*${extension}`),
-  )
-  return `find ${quoteForShell(start)} ${passOver(filter, '\\n')} -o -type f ! \\( ${binary} \\) \\( -size -${blocks} -print0 -o ${tell(TOO_LARGE, '\\n')} \\)`
+  const endsWith = (extensions: Iterable<string>) =>
+    anyOf(
+      '-iname',
+      [...extensions].map((extension) => `*${extension}`),
+    )
+  return `find ${quoteForShell(start)} ${[
+    passOver(filter, '\\n'),
+    `-type f \\( ${endsWith(DOCUMENTS)} \\) ${TELL_DOCUMENTS}`,
+    `-type f ! \\( ${endsWith(BINARY_EXTENSIONS)} \\) \\( -size -${blocks} -print0 -o ${tell(TOO_LARGE, '\\n')} \\)`,
+  ].join(' -o ')}`
 }
 
 const anyOf = (test: string, names: string[]) =>
@@ -214,6 +230,9 @@ const anyOf = (test: string, names: string[]) =>
 /** Past whatever reads the names that were found. */
 const tell = (sign: string, end: string, unless = '') =>
   `-exec sh -c 'for path; do ${unless} printf "%s${end}" "${sign.slice(0, 1)}$path" >&3; done' sh {} +`
+
+/** All of them at once: there may be a hundred thousand, and `tell` would take ten seconds for these. */
+const TELL_DOCUMENTS = `-exec sh -c 'printf "${DOCUMENT.slice(0, 1)}%s\\n" "$@" >&3' sh {} +`
 
 interface Search {
   script: string

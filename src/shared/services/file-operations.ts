@@ -119,6 +119,8 @@ export interface GrepAnswer extends GrepRest {
 export interface GrepRest {
   /** As for `GlobAnswer`. */
   notSearched: string[]
+  /** What nobody has looked into, since it is no plain text: Word and Excel files, PDF and their like. */
+  documents: string[]
   tooLarge: string[]
   /** How many lines fit that are not among the results, as far as a short time allows. */
   more: { file: string; lines: number }[]

@@ -350,6 +350,7 @@ describe('searching', () => {
       timedOut: false,
       searchTime: expect.any(Number),
       notSearched: ['node_modules'],
+      documents: [join('b', 'c.pdf')],
       tooLarge: [join('b', 'e.ts')],
       more: [],
     })

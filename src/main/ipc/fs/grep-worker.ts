@@ -5,6 +5,7 @@
 import { closeSync, constants, openSync, readSync } from 'node:fs'
 import { sep } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
+import { DOCUMENTS } from '#shared/no-texts.ts'
 import { readPathList } from '#shared/path-pattern.ts'
 import type { GrepMatch, GrepRest } from '#shared/services/file-operations.ts'
 import { createLineMatcher } from './match-lines.ts'
@@ -41,7 +42,7 @@ const filter = readPathList(include)
 const bytes = Buffer.allocUnsafeSlow(MAX_FILE_BYTES + 1)
 let found = 0
 let countingEnds = Number.POSITIVE_INFINITY
-const rest: GrepRest = { notSearched: [], tooLarge: [], more: [] }
+const rest: GrepRest = { notSearched: [], documents: [], tooLarge: [], more: [] }
 
 if (file !== undefined) searchFile(file)
 else {
@@ -80,7 +81,11 @@ function searchFile(name: string): void {
 
 /** Nothing for a file that is empty, too large, binary or unreadable. */
 function readText(name: string): string {
-  if (BINARY_EXTENSIONS.has(extensionOf(name))) return ''
+  const extension = extensionOf(name)
+  if (BINARY_EXTENSIONS.has(extension)) {
+    if (DOCUMENTS.includes(extension)) rest.documents.push(name)
+    return ''
+  }
   let descriptor: number | undefined
   try {
     descriptor = openSync(root + sep + name, WITHOUT_WAITING)

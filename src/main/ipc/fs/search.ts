@@ -47,7 +47,7 @@ export async function grepFiles(
     truncated: results.length === MAX_RESULTS,
     timedOut: !rest,
     searchTime: Math.round(performance.now() - started),
-    ...(rest ?? { notSearched: [], tooLarge: [], more: [] }),
+    ...(rest ?? { notSearched: [], documents: [], tooLarge: [], more: [] }),
   }
 }
 

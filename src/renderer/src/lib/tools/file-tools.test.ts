@@ -237,6 +237,16 @@ test('a text is not written under the name of something else, whatever stands th
   expect(await run('Glob', { pattern: '*' })).toEqual([...texts, 'letter.docx'])
 })
 
+test('a search says what it cannot look into, and what can', async () => {
+  for (const name of ['a.PDF', 'b.docx', 'c.docx', 'd.png', 'e.txt']) await writeFile(file(name), 'word')
+  const noteOf = async (input: object) => (await run('Grep', { pattern: 'price', ...input })).note
+  expect(await noteOf({})).toBe(
+    'Not searched: 3 files that are no plain text (.docx, .pdf). Read gives the text of .docx. If one of the skills is for such files, use it.',
+  )
+  expect(await noteOf({ path: 'a.PDF' })).toMatch(/1 file that is no plain text \(\.pdf\)\. If one/)
+  expect(await noteOf({ include: '*.txt' })).toBeUndefined()
+})
+
 test('what a search has found can be read by the name that it was given', async () => {
   const { findSystem } = await import('../agent/prompt/agent-system.ts')
   await findSystem({})

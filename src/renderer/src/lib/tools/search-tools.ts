@@ -4,7 +4,9 @@ import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from './answer-length.ts'
+import { USE_SKILL } from './check-text.ts'
 import { checkRealPath, closedTo, getRealPath, needsReadApproval } from './file-reach.ts'
+import { READ_DOCUMENT } from './read-tools.ts'
 import { beginsAtHome, isPathInside, nameFound, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
@@ -103,12 +105,13 @@ export const grepHandler: ToolHandler = {
     const include = typeof input.include === 'string' ? input.include : undefined
     const request = { pattern: readPattern(input), path, include, ...limitsOf(context) }
     const found = orThrow(await sessionFiles(context)('grepFiles', request, context.signal))
-    const { results, notSearched, tooLarge, more, ...facts } = found
+    const { results, notSearched, documents, tooLarge, more, ...facts } = found
     const named = results.map((match) => ({ ...match, file: nameFound(match.file, input.path) }))
     const rest = more.map(({ file, lines }) => `${nameFound(file, input.path)} (${lines})`)
     const note = [
       rest.length ? `These are the first ${results.length} lines. More in: ${listShortly(rest)}.` : '',
       describeNotSearched(notSearched, input.path),
+      describeDocuments(documents),
       tooLarge.length ? `Too large to search: ${listShortly(tooLarge)}.` : '',
     ]
     return JSON.stringify({ results: named, ...facts, note: note.filter(Boolean).join(' ') || undefined })
@@ -121,6 +124,16 @@ export const grepHandler: ToolHandler = {
 function describeNotSearched(folders: string[], searched: unknown): string {
   const named = folders.map((folder) => nameFound(folder, searched))
   return named.length ? `Not searched: ${listShortly(named)}. To search one of them, name it in "path".` : ''
+}
+
+/** By their kinds: an office has thousands of them. */
+function describeDocuments(names: string[]): string {
+  const kinds = [...new Set(names.map((name) => name.slice(name.lastIndexOf('.')).toLowerCase()))].sort()
+  if (!kinds.length) return ''
+  const count = names.length === 1 ? '1 file that is' : `${names.length} files that are`
+  const read = kinds.filter((kind) => READ_DOCUMENT.test(kind)).join(' and ')
+  const advice = read ? `Read gives the text of ${read}. ${USE_SKILL}` : USE_SKILL
+  return `Not searched: ${count} no plain text (${kinds.join(', ')}). ${advice}`
 }
 
 /** Whoever renames something needs them all, and each further search costs the whole conversation again. */

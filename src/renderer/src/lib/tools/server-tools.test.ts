@@ -73,6 +73,16 @@ const CALLS: [tool: string, input: Record<string, unknown>][] = [
   ['Grep', { pattern: '^19', path: 'many' }],
   ['Grep', { pattern: '299', path: 'many/a' }],
   ['Grep', { pattern: '^$' }],
+  [
+    'Bash',
+    {
+      command: "mkdir texts; cd texts; (echo %PDF-1.7; seq 100000) > 'a b.PDF'; echo > c.docx; echo > d.txt",
+    },
+  ],
+  ['Grep', { pattern: '7', path: 'texts' }],
+  ['Grep', { pattern: '7', path: 'texts/a b.PDF' }],
+  ['Grep', { pattern: '7', include: 'texts/*.txt' }],
+  ['Read', { file_path: 'texts/a b.PDF' }],
   ['Glob', { pattern: '*', path: 'missing' }],
   ['LS', { path: 'many/a' }],
   ['Grep', { pattern: '(' }],
