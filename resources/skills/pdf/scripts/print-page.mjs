@@ -6,7 +6,7 @@ const LOOKS = `
   h1 { font-size: 23pt; line-height: 1.2; margin: 0 0 14pt } h2 { font-size: 15pt; margin: 20pt 0 6pt } h3 { font-size: 12pt; margin: 15pt 0 4pt }
   h1, h2, h3, h4 { color: #1f3a5f; break-after: avoid }
   p, ul, ol, table, pre, blockquote { margin: 0 0 8pt } li > ul, li > ol, li > p { margin: 2pt 0 }
-  table { border-collapse: collapse; min-width: 50%; max-width: 100% } thead { display: table-header-group } tr { break-inside: avoid } wbr { display: none } td wbr { display: inline }
+  table { border-collapse: collapse; min-width: 50%; max-width: 100% } thead { display: table-header-group } tr { break-inside: avoid } wbr { display: none } table wbr { display: inline }
   th, td { border-bottom: .75pt solid #d5dbe3; padding: 4pt 8pt; text-align: left; vertical-align: top } th { background: #eef1f5 }
   code { font: .92em Consolas, Menlo, 'DejaVu Sans Mono', monospace; background: #f3f4f6; padding: 0 2pt }
   pre { background: #f3f4f6; padding: 7pt 9pt; white-space: pre-wrap; break-inside: avoid } pre code { padding: 0 }
