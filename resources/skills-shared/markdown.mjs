@@ -162,6 +162,8 @@ const joinLines = (lines) =>
     .map((line, index) => (index ? line.trimStart() : line))
     .join('\n')
     .replace(/(?: {2,}|\\|\n)\n/g, '<br>')
+    // Whoever ends the lines of an address so often does it with the last one, too.
+    .replace(/(<br>.*)\\$/, '$1')
     .replace(/([\u3000-\u9fff\uff00-\uffef])\n(?=[\u3000-\u9fff\uff00-\uffef])/g, '$1')
     .replace(/\n/g, ' ')
     .trimEnd()

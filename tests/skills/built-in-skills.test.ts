@@ -360,7 +360,7 @@ const CASES: Case[] = [
     name: 'a text becomes a Word document with its headings, lists, tables and links',
     files: {
       'a.md':
-        '# Report\n\nMs Lee\\\nRome\n\nSee\n[this](https://example.com).\n\n## Costs\n\n- one\n  - two\n\n|a|b|\n|-|-:|\n|1|2|\n',
+        '# Report\n\nMs Lee\\\nRome\\\n\nSee\n[this](https://example.com).\n\n## Costs\n\n- one\n  - two\n\n|a|b|\n|-|-:|\n|1|2|\n',
     },
     commands: [['word-documents/create.mjs', 'a.md', '--out', 'a.docx', '--contents']],
     look: () => wordHtml('a.docx'),
