@@ -561,11 +561,18 @@ trailer <</Root 1 0 R>>
     name: 'a short remark does not fill its field in a PDF form with huge letters',
     files: {
       'form.pdf': FORM.replace('/FT/Tx', '/FT/Tx /Ff 4096 /DA (/Helv 0 Tf 0 g)').replace('90 30', '290 190'),
+      'small.pdf': FORM.replace('/AcroForm <<', '/AcroForm <</DA (/Helv 8 Tf 0 g) '),
       'values.json': '{ "name": "No milk" }',
     },
-    commands: [['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'a.pdf']],
-    look: async () => (await pdfFields('a.pdf'))[0]?.defaultAppearanceData.fontSize,
-    expected: 12,
+    commands: [
+      ['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'a.pdf'],
+      ['pdf/form.mjs', 'small.pdf', 'values.json', '--out', 'b.pdf'],
+    ],
+    look: async () => {
+      const fields = [await pdfFields('a.pdf'), await pdfFields('b.pdf')]
+      return fields.map(([name]) => name?.defaultAppearanceData.fontSize)
+    },
+    expected: [12, 8],
   },
   {
     name: 'a PDF form is filled in, also one that is locked against other changes',

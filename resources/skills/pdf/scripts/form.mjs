@@ -176,7 +176,8 @@ const USUAL_SIZE = 12
 
 /** Letters whose size is left open fill their field. Those of a short remark would be huge. */
 function setSize(field, text) {
-  const looks = field.acroField.getDefaultAppearance() || '/Helv 0 Tf 0 g'
+  const usual = field.doc.getForm().acroForm.dict.lookup(PDFName.of('DA'))?.decodeText()
+  const looks = field.acroField.getDefaultAppearance() || usual || '/Helv 0 Tf 0 g'
   const { width = 0, height = 0 } = field.acroField.getWidgets()[0]?.getRectangle() ?? {}
   const lines = text.split('\n').map((line) => Math.ceil((line.length * USUAL_SIZE * 0.6 + 1) / width))
   const hasRoom = lines.reduce((sum, count) => sum + count) * USUAL_SIZE * 1.3 < height
