@@ -3,11 +3,18 @@
  * user has answered the system's question for the password: inside the host it would hold a thread for as
  * long, and keep the host from quitting.
  */
-import { AsyncEntry } from '@napi-rs/keyring'
 import type { KeyringAnswer, KeyringRequest } from './keyring.ts'
 
 /** Windows takes 2,560 bytes for an entry, and access tokens are often longer. */
 const PIECE_BYTES = 2400
+
+interface Entry {
+  getSecret(): Promise<number[] | Buffer | null>
+  setSecret(secret: Buffer): Promise<void>
+  deleteCredential(): Promise<boolean>
+}
+
+let openEntry: (account: string) => Entry
 
 process.on('message', async (request: KeyringRequest) => {
   process.send?.(await answer(request))
@@ -17,6 +24,12 @@ process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))
 
 async function answer(request: KeyringRequest): Promise<KeyringAnswer> {
   const { action, account } = request
+  try {
+    openEntry = await loadStorage()
+  } catch (error) {
+    // Nothing that the user could unlock.
+    return { error: String(error), isMissing: true }
+  }
   try {
     if (action === 'get') return { value: await read(account) }
     if (action === 'set') await write(account, Buffer.from(request.value))
@@ -28,33 +41,46 @@ async function answer(request: KeyringRequest): Promise<KeyringAnswer> {
   }
 }
 
+async function loadStorage(): Promise<typeof openEntry> {
+  if (process.platform === 'win32') return (await import('./windows-entry.ts')).openWindowsEntry
+  const { AsyncEntry } = await import('@napi-rs/keyring')
+  // Linux has a second storage, which forgets everything when the computer is switched off.
+  return (account) => new AsyncEntry('Zenthari', account, { linux: { store: 'secret-service' } })
+}
+
 async function read(account: string): Promise<string | null> {
   const bytes: number[] = []
   for (let index = 0; ; index++) {
     const piece = await openPiece(account, index).getSecret()
     if (!piece && index === 0) return null
     if (piece) bytes.push(...piece)
-    if (piece?.length !== PIECE_BYTES) return Buffer.from(bytes).toString()
+    // A letter has up to four bytes, of which three may not have fitted into a full piece.
+    if (!piece || piece.length < PIECE_BYTES - 3) return Buffer.from(bytes).toString()
   }
 }
 
 async function write(account: string, value: Buffer): Promise<void> {
-  const count = Math.max(1, Math.ceil(value.length / PIECE_BYTES))
-  for (let index = 0; index < count; index++) {
-    const start = index * PIECE_BYTES
-    await openPiece(account, index).setSecret(value.subarray(start, start + PIECE_BYTES))
-  }
+  let count = 0
+  let start = 0
+  do {
+    let end = start + PIECE_BYTES
+    // Windows' entries hold texts, in which no letter may be cut.
+    while (isWithinLetter(value[end])) end--
+    await openPiece(account, count++).setSecret(value.subarray(start, end))
+    start = end
+  } while (start < value.length)
   await removeFrom(account, count)
 }
+
+/** In UTF-8, these bytes follow the first one of a letter. */
+const isWithinLetter = (byte = 0) => byte >> 6 === 0b10
 
 async function removeFrom(account: string, index: number): Promise<void> {
   while (await openPiece(account, index).deleteCredential()) index++
 }
 
-function openPiece(account: string, index: number): AsyncEntry {
-  // Linux has a second storage, which forgets everything when the computer is switched off.
-  const options = { linux: { store: 'secret-service' } } as const
-  return new AsyncEntry('Zenthari', index ? `${account} (${index + 1})` : account, options)
+function openPiece(account: string, index: number): Entry {
+  return openEntry(index ? `${account} (${index + 1})` : account)
 }
 
 /**

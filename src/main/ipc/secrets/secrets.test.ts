@@ -80,8 +80,12 @@ testOnLinux('a question for the password holds up neither the host nor its end',
   await expect.poll(() => children.filter(commandOf), SOON).toEqual([])
 })
 
-testOnLinux('without a keyring a secret lasts until the end, and the user is told once', async () => {
-  app = await startApplication()
+testOnLinux.each<[string, Record<string, string>]>([
+  ['without a keyring', {}],
+  ['where the way to it does not load', { NAPI_RS_NATIVE_LIBRARY_PATH: '/nowhere' }],
+])('%s a secret lasts until the end, and the user is told once', async (_name, env) => {
+  if (env.NAPI_RS_NATIVE_LIBRARY_PATH) keyring = await startKeyring()
+  app = await startApplication({ env: { ...keyring?.env, ...env } })
   let told = 0
   app.on('SecretStore.keptInMemory', () => told++)
   expect(await app.invoke('SecretStore.get', key)).toBeNull()

@@ -6,6 +6,9 @@ import type { SecretName } from '#shared/services/secrets.ts'
 import type { Host } from '../../host.ts'
 import { askKeyring, type KeyringRequest } from './keyring.ts'
 
+/** Nothing is kept there: it only shows whether the storage answers. */
+const ANY = { owner: 'any', field: 'any' }
+
 const inMemory = new Map<string, string>()
 /** Gone once it has been called: the user hears of it one time. */
 let tellUser: (() => void) | undefined
@@ -19,7 +22,7 @@ export function registerSecretHandlers({ channel, whenStopping }: Host): void {
     get: readSecret,
     set: ({ value, ...name }) => writeSecret(name, value),
     delete: deleteSecret,
-    isLasting: async () => (await ask({ action: 'get', account: 'any' })) !== undefined,
+    isLasting: async () => (await ask({ action: 'get', account: accountOf(ANY) })) !== undefined,
   })
 }
 
