@@ -86,7 +86,9 @@ function parseBlocks(lines) {
       blocks.push({ type: 'quote', blocks: parseBlocks(inner) })
     } else if (ITEM.test(line)) {
       const [list, next] = parseList(lines, place)
-      blocks.push(list)
+      const inner = list.items.flat()
+      // Sources are often written as a list of footnotes, of which only the dots would stay.
+      blocks.push(...(inner.length && inner.every(({ noteOf }) => noteOf) ? inner : [list]))
       place = next
     } else {
       const [, noteOf, text = line] = line.match(NOTE) ?? []
