@@ -396,6 +396,26 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'a footnote has its link also in a template whose own have none',
+    files: {
+      'old.docx': packOffice({
+        '[Content_Types].xml': '<Types/>',
+        '_rels/.rels':
+          '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
+        'word/_rels/document.xml.rels':
+          '<Relationships><Relationship Id="a" Type="x/footnotes" Target="footnotes.xml"/></Relationships>',
+        'word/document.xml': '<w:document xmlns:w="w"><w:body/></w:document>',
+        'word/footnotes.xml':
+          '<w:footnotes xmlns:w="w"><w:footnote w:id="0" w:type="separator"/></w:footnotes>',
+      }),
+      'a.md': 'One[^1]\n\n[^1]: https://example.com',
+    },
+    commands: [['word-documents/create.mjs', 'a.md', '--template', 'old.docx', '--out', 'a.docx']],
+    look: () => officePart('a.docx', '/word/footnotes.xml'),
+    // No program opens a file with a name that nothing explains.
+    expected: expect.stringMatching(/ xmlns:r=.*<w:hyperlink r:id=/),
+  },
+  {
     name: 'a form is filled in, also where its looks change within a word, and reviewed with tracked changes',
     files: {
       'a.md': LETTER,

@@ -199,7 +199,7 @@ function createWriter(office, body, folder) {
     const owner = partOf('footnotes', 'word/footnotes.xml', 'footnotes')
     const list = office.tree(owner)
     const add = (text) =>
-      list.children.push(parseXml(text.replace('<w:footnote ', `<w:footnote xmlns:w="${SPACES.w}" `)))
+      list.children.push(parseXml(text.replace('<w:footnote ', `<w:footnote ${DECLARED} `)))
     if (!list.children.length) {
       add('<w:footnote w:type="separator" w:id="-1"><w:p><w:r><w:separator/></w:r></w:p></w:footnote>')
       add(
