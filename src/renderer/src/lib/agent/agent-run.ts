@@ -4,12 +4,12 @@ import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { answersChat, holdsChat } from '../../stores/chat/session.ts'
-import { findSession } from '../../stores/chat/state.ts'
+import { answersChat } from '../../stores/chat/session.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
+import { holdsChat } from '../bots/holds-chat.ts'
 import { showIn } from '../tools/show-in.ts'
 import { beginsAtHome, resolveToolPath } from '../tools/tool-paths.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
@@ -142,9 +142,7 @@ function answerCalls(run: AgentRun): ApproveToolCall {
     const answer = answerBySteps(toolCall, run)
     if (answer !== undefined) return answer
     // Where the agent has read what strangers have written, a yes to one command is none to theirs.
-    const isAskedEachTime =
-      toolCall.requiresApproval === 'each time' ||
-      holdsChat(findSession(useChatStore.getState(), run.session.id) ?? run.session)
+    const isAskedEachTime = toolCall.requiresApproval === 'each time' || holdsChat(run.session)
     if (!isAskedEachTime && useSettingsStore.getState().autoApprove) return true
     // What the user has written meanwhile may take back what he has allowed before.
     const hasWritten = getPendingSessionMessages(run.session.id).some(({ source }) => !source)

@@ -76,23 +76,30 @@ test('in a group the bot is silent when a message is not for it', async () => {
   await shows('At 9.')
 })
 
-test('once an agent has read a chat, a yes to one command is none to the next', async () => {
-  const { sendMessage, useAgentStore, useChatStore } = page.parts
-  const id = useChatStore.getState().createSession('tavrin')
-  page.parts.useSettingsStore.getState().updateSettings({ autoApprove: false })
-  const run = (command: string): Step => ({ tool: 'Bash', input: { command } })
-  const read = { tool: 'PluginGetGroupMessages', input: { plugin_id: page.botIds[1], chat_id: 'oc_1' } }
-  page.model.setScript([[run('echo mine')], [read], [run('echo theirs')], [{ text: 'Done.' }]])
-  await sendMessage('Look at the group', [], undefined, id)
-  const pending = () => useAgentStore.getState().sessionToolCallsCache[id]?.pending[0]
-  for (const command of ['echo mine', 'echo theirs']) {
-    await page.soon(() => expect(pending()).toMatchObject({ input: { command } }))
-    useAgentStore.getState().resolveApproval(pending()?.id ?? '', true, id)
-  }
-  await page.soon(() =>
-    expect(JSON.stringify(useChatStore.getState().getSessionMessages(id))).toContain('Done.'),
-  )
-})
+test.each([
+  ['PluginGetGroupMessages', { chat_id: 'oc_1' }],
+  ['FeishuListChatMembers', { chat_id: 'oc_1' }],
+  ['FeishuBitableGetRecords', { app_token: 'a', table_id: 't' }],
+])(
+  'once an agent has read strangers with %s, a yes to one command is none to the next',
+  async (tool, place) => {
+    const { sendMessage, useAgentStore, useChatStore } = page.parts
+    const id = useChatStore.getState().createSession('tavrin')
+    page.parts.useSettingsStore.getState().updateSettings({ autoApprove: false })
+    const run = (command: string): Step => ({ tool: 'Bash', input: { command } })
+    const read = { tool, input: { plugin_id: page.botIds[1], ...place } }
+    page.model.setScript([[run('echo mine')], [read], [run('echo theirs')], [{ text: 'Done.' }]])
+    await sendMessage('Look at the group', [], undefined, id)
+    const pending = () => useAgentStore.getState().sessionToolCallsCache[id]?.pending[0]
+    for (const command of ['echo mine', 'echo theirs']) {
+      await page.soon(() => expect(pending()).toMatchObject({ input: { command } }))
+      useAgentStore.getState().resolveApproval(pending()?.id ?? '', true, id)
+    }
+    await page.soon(() =>
+      expect(JSON.stringify(useChatStore.getState().getSessionMessages(id))).toContain('Done.'),
+    )
+  },
+)
 
 test('two short messages in a row get one answer to both', async () => {
   page.model.setScript([[{ delay: 300 }, { text: 'Hello' }], [{ text: 'It comes on Friday.' }]])

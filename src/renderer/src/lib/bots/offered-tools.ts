@@ -3,22 +3,19 @@ import type { PluginInstance } from '#shared/services/bots.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
-import { isPluginTool } from '../tools/bots/tools.ts'
-import { fitSkillsTo } from '../tools/skill-tool.ts'
+import { toolRegistry } from '../agent/tool-registry.ts'
 import { callerOf, findPlugin } from './caller.ts'
 import { mayCall } from './may-call.ts'
 
 export function selectBotTools(tools: ToolDefinition[], session?: Session): ToolDefinition[] {
   const own = findPlugin(session?.pluginId)
   const active = usePluginStore.getState().getActivePlugins()
+  const isOpen = (name: string, bot: PluginInstance) =>
+    !session || !answersChat(session) || mayCall({ name, input: { plugin_id: bot.id } }, callerOf(session))
   const isOffered = (name: string) => {
-    if (!isPluginTool(name)) return true
+    if (!toolRegistry.get(name)?.ofBots) return true
     if (own && isSwitchedOn(own, name)) return true
-    // From a chat, other bots can only be made to speak.
-    return (
-      (!session || !answersChat(session) || name === 'PluginSendMessage') &&
-      active.some((bot) => isSwitchedOn(bot, name))
-    )
+    return active.some((bot) => isSwitchedOn(bot, name) && isOpen(name, bot))
   }
   return tools.filter(({ name }) => isOffered(name))
 }
@@ -31,8 +28,11 @@ export const isForChatRun = (name: string, session: Session): boolean =>
 
 /** A chat does not even hear of what its people may never have called. */
 export function selectForChat(tools: ToolDefinition[], session: Session): ToolDefinition[] {
+  const { bot } = callerOf(session)
   return selectBotTools(tools, session).flatMap((tool) => {
-    if (tool.name === 'Skill') return fitSkillsTo(callerOf(session).bot, tool) ?? []
-    return isForChatRun(tool.name, session) ? tool : []
+    const { describeForChat } = toolRegistry.get(tool.name) ?? {}
+    if (!describeForChat) return isForChatRun(tool.name, session) ? tool : []
+    const description = describeForChat(bot)
+    return description === undefined ? [] : { ...tool, description }
   })
 }

@@ -3,6 +3,7 @@ import { keepChatMessages } from '#shared/chat-side.ts'
 import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { toolRegistry } from '../agent/tool-registry.ts'
 
 export const readChatSide = (messages: UnifiedMessage[]): UnifiedMessage[] =>
   keepChatMessages(messages, isToolResults)
@@ -60,4 +61,4 @@ export function readWhole(
 
 /** The agent has sent by itself what it had to say. */
 const isDelivery = (block: ContentBlock): boolean =>
-  block.type === 'tool_use' && /^(Plugin(Send|Reply)|Feishu(Send|At))/.test(block.name)
+  block.type === 'tool_use' && toolRegistry.get(block.name)?.speaksInChat === true

@@ -1,18 +1,17 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
 import type { ToolDefinition } from '../../base/api/provider.ts'
-import { answersChat, holdsChat, type Session } from '../../stores/chat/session.ts'
-import { findSession } from '../../stores/chat/state.ts'
+import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import type { AgentRun, RunStep } from '../agent/run-steps.ts'
 import { getTeam } from '../agent/teams/tasks.ts'
-import { TEAM_TOOL_NAMES } from '../agent/teams/tool-names.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { NOT_PERMITTED } from '../tools/file-reach.ts'
 import { isOfBots } from './bot-folders.ts'
 import { callerOf, findWorkingFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
 import { getPluginChatId } from './describe-chat.ts'
+import { holdsChat } from './holds-chat.ts'
 import { mayCall } from './may-call.ts'
 import { isForChatRun, selectBotTools, selectForChat } from './offered-tools.ts'
 import { readForChat, readForOwner } from './read-conversation.ts'
@@ -67,14 +66,14 @@ export const answerBotChat: RunStep = {
     const offered = selectBotTools(tools, session)
     return session.pluginId === undefined
       ? offered
-      : offered.filter(({ name }) => !TEAM_TOOL_NAMES.includes(name))
+      : offered.filter(({ name }) => !toolRegistry.get(name)?.leadsTeam)
   },
 
   refuseCall(name, { session }) {
     if (answersChat(session)) return isClosedToChat(name, session) ? NOT_PERMITTED : undefined
     if (session.pluginId === undefined || !getTeam(session.id)) return undefined
     // What stands on its board, the chat gets to hear.
-    return /^Task(Create|Get|Update|List)?$/.test(name)
+    return toolRegistry.get(name)?.group === 'taskManagement'
       ? 'A team works for the chat of this conversation. Wait until it has finished.'
       : undefined
   },
@@ -86,8 +85,7 @@ export const answerBotChat: RunStep = {
     if (answersChat(session)) return callerOf(session)
     const chat = pluginId === undefined ? undefined : { pluginId, chatId: getPluginChatId(session) }
     // An agent may read one meanwhile.
-    const hasReadChat = () => holdsChat(findSession(useChatStore.getState(), session.id) ?? session)
-    return { hasReadChat, chat }
+    return { hasReadChat: () => holdsChat(session), chat }
   },
   answerFor(call, run) {
     if (!isForChat(run)) return undefined

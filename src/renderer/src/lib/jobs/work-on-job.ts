@@ -12,7 +12,6 @@ import type { AgentEvent } from '../agent/types.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
 import { describeVisitorTask } from '../bots/describe-visitors.ts'
 import { selectBotTools, selectForChat } from '../bots/offered-tools.ts'
-import { PLUGIN_TOOL_NAMES } from '../tools/bots/tools.ts'
 import { nameSkills } from '../tools/skill-tool.ts'
 import type { CallerContext, ToolContext } from '../tools/tool-types.ts'
 import { addLogLine, followRun } from './follow-run.ts'
@@ -147,12 +146,13 @@ function selectTools(
   { deliveryMode }: CronFiredEvent,
   maker: Session | undefined,
 ): ToolDefinition[] {
-  const names = new Set([...allowedTools, 'Skill', 'Notify', ...PLUGIN_TOOL_NAMES])
+  const names = new Set([...allowedTools, 'Skill', 'Notify'])
   if (deliveryMode === 'none') names.delete('Notify')
   const select = maker && answersChat(maker) ? selectForChat : selectBotTools
-  return select(toolRegistry.getDefinitions(), maker as Session).filter(
-    ({ name }) => names.has(name) && !toolRegistry.get(name)?.needsUser,
-  )
+  return select(toolRegistry.getDefinitions(), maker as Session).filter(({ name }) => {
+    const { ofBots, needsUser } = toolRegistry.get(name) ?? {}
+    return (ofBots || names.has(name)) && !needsUser
+  })
 }
 
 /**

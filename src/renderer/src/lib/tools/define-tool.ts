@@ -7,8 +7,10 @@ export function defineTool(
   properties: Record<string, object>,
   required: string[] | undefined,
   run: (input: Record<string, unknown>, context: ToolContext) => object,
+  traits: Partial<ToolHandler> = {},
 ): ToolHandler {
   return {
+    ...traits,
     definition: {
       name,
       description,

@@ -48,6 +48,7 @@ function createDelegationTool(): ToolHandler {
   return {
     // Whoever works for it has at most its own tools.
     isReadOnly: true,
+    group: 'taskManagement',
     forStrangers: (_input, { bot }) => bot.permissions.allowSubAgents,
     get definition() {
       return useSettingsStore.getState().teamToolsEnabled ? withTeams : alone

@@ -14,12 +14,13 @@ test('every family takes its place, however many there are, and the first ones a
   const app = await startApplicationForPage()
   const { toolRegistry } = await import('../agent/tool-registry.ts')
   const { registerAllTools } = await import('./families.ts')
-  const { PLUGIN_TOOL_NAMES } = await import('./bots/tools.ts')
   const registered = registerAllTools()
   expect(toolRegistry.has('Bash')).toBe(true)
   await registerAllTools()
   await registered
-  const known = [...ORDER, ...PLUGIN_TOOL_NAMES, 'WebSearch']
-  expect(toolRegistry.getNames().filter((name) => known.includes(name))).toEqual(known)
+  const names = toolRegistry.getNames()
+  const ofBots = names.filter((name) => toolRegistry.get(name)?.ofBots)
+  const known = [...ORDER, ...ofBots, 'WebSearch']
+  expect(names.filter((name) => known.includes(name))).toEqual(known)
   await app.close()
 })

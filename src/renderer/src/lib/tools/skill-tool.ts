@@ -4,13 +4,12 @@
  */
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { SkillForAgent, SkillInfo } from '#shared/services/skills.ts'
-import type { ToolDefinition } from '../../base/api/provider.ts'
 import { orThrow } from '../../base/ipc/or-failed.ts'
 import { useSkillsStore } from '../../stores/skills-store.ts'
 import type { RunStep } from '../agent/run-steps.ts'
 import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
 import { text } from './define-tool.ts'
-import type { CallingBot, ToolHandler } from './tool-types.ts'
+import type { ToolHandler } from './tool-types.ts'
 
 const BASE =
   "Load a skill by name to get detailed instructions or knowledge for a specific task. Returns the full content of the skill's SKILL.md file as context."
@@ -54,6 +53,12 @@ ${skills.map(({ name, description }) => `- **${name}**: ${description}`).join('\
 
 const createSkillHandler = (description: string): ToolHandler => ({
   isReadOnly: true,
+  describeForChat({ permissions: { allowReadHome, allowShell } }) {
+    // Those that came with the application need commands.
+    const isOpen = ({ isBuiltIn }: SkillInfo) => (isBuiltIn ? allowShell : allowReadHome)
+    const skills = useSkillsStore.getState().skills.filter(isOpen)
+    return skills.length ? buildSkillDescription(skills) : undefined
+  },
   // Their owner's own are files of his home folder.
   forStrangers: ({ SkillName: name }, { bot }) => {
     const { allowReadHome, allowShell } = bot.permissions
@@ -86,17 +91,6 @@ const createSkillHandler = (description: string): ToolHandler => ({
     ].join('\n')
   },
 })
-
-/**
- * The tool as it is offered in a bot's chat; undefined when there is nothing for it. Those that came with the application
- * need commands.
- */
-export function fitSkillsTo({ permissions }: CallingBot, tool: ToolDefinition): ToolDefinition | undefined {
-  const { allowReadHome, allowShell } = permissions
-  const isOpen = ({ isBuiltIn }: SkillInfo) => (isBuiltIn ? allowShell : allowReadHome)
-  const skills = useSkillsStore.getState().skills.filter(isOpen)
-  return skills.length ? { ...tool, description: buildSkillDescription(skills) } : undefined
-}
 
 /** The user's own machine need not have the program that runs scripts for Node, nor Chinese letters; the application brings both. */
 function explainScripts({ workingDirectory, node, fonts }: SkillForAgent): string {

@@ -40,6 +40,7 @@ const taskHandlers: ToolHandler[] = [
     },
     ['subject', 'description'],
     (board, input) => board.create(input),
+    { forTeammates: 'never' },
   ),
   defineTaskTool(
     'TaskGet',
@@ -90,12 +91,14 @@ function defineTaskTool(
   properties: Record<string, object>,
   required: string[] | undefined,
   run: (board: TaskBoard, input: TaskInput) => object | undefined,
+  traits?: Partial<ToolHandler>,
 ): ToolHandler {
-  const tool = defineTool(name, description, properties, required, (input, context) => {
+  const ask = (input: TaskInput, context: ToolContext) => {
     const board = taskBoards.map((find) => find(context)).find((found) => found)
     const answer = board && run(board, input)
     if (!answer) throw new Error(`Task "${input.taskId}" not found`)
     return answer
-  })
-  return { ...tool, isReadOnly: true, forStrangers: 'always', group: 'taskManagement' }
+  }
+  const shared = { isReadOnly: true, forStrangers: 'always', group: 'taskManagement' } as const
+  return defineTool(name, description, properties, required, ask, { ...shared, ...traits })
 }

@@ -13,6 +13,7 @@ export function registerTeamTools(registry: ToolRegistry): void {
   for (const tool of TEAM_TOOLS)
     registry.register({
       ...tool,
+      leadsTeam: true,
       forStrangers: (_input, { bot }) => bot.permissions.allowSubAgents,
       isOn: ({ teamToolsEnabled }) => teamToolsEnabled,
     })
@@ -46,6 +47,7 @@ const TEAM_TOOLS: ToolHandler[] = [
         }),
       }
     },
+    { forTeammates: 'never' },
   ),
   defineTool(
     'SendMessage',
@@ -81,6 +83,7 @@ const TEAM_TOOLS: ToolHandler[] = [
       const note = 'Whoever it is for has finished and does not read it.'
       return { success: true, message_id: message.id, type, to, ...(!isRead && { note }) }
     },
+    { forTeammates: 'always' },
   ),
   defineTool(
     'TeamStatus',
@@ -88,29 +91,31 @@ const TEAM_TOOLS: ToolHandler[] = [
     {},
     undefined,
     (_input, { sessionId }) => describeTeam(sessionId),
+    { forTeammates: 'always' },
   ),
-  {
-    ...defineTool(
-      'TeamDelete',
-      'Delete the active team and clean up all resources. Use this when all tasks are completed and the team is no longer needed.',
-      {},
-      undefined,
-      (_input, { sessionId }) => {
-        const team = getTeam(sessionId)
-        if (!team) throw new Error('No active team to delete')
-        endTeam(sessionId)
-        return {
-          success: true,
-          team_name: team.name,
-          members_removed: team.members.length,
-          tasks_total: team.tasks.length,
-          tasks_completed: countCompleted(team),
-        }
-      },
-    ),
-    // The user may have ended it meanwhile.
-    requiresApproval: (_input, { sessionId }) => getTeam(sessionId) !== null,
-  },
+  defineTool(
+    'TeamDelete',
+    'Delete the active team and clean up all resources. Use this when all tasks are completed and the team is no longer needed.',
+    {},
+    undefined,
+    (_input, { sessionId }) => {
+      const team = getTeam(sessionId)
+      if (!team) throw new Error('No active team to delete')
+      endTeam(sessionId)
+      return {
+        success: true,
+        team_name: team.name,
+        members_removed: team.members.length,
+        tasks_total: team.tasks.length,
+        tasks_completed: countCompleted(team),
+      }
+    },
+    {
+      forTeammates: 'never',
+      // The user may have ended it meanwhile.
+      requiresApproval: (_input, { sessionId }) => getTeam(sessionId) !== null,
+    },
+  ),
 ]
 
 /** Whatever name it gives itself, it speaks neither as its user nor as a member, who would take the message for his own. */

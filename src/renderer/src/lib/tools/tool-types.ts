@@ -28,6 +28,18 @@ export interface ToolHandler {
   needsUser?: 'to answer' | 'to look'
   /** Whether the people of a bot's chat may have it called. Without a rule that takes the permission for the shell. */
   forStrangers?: StrangersRule
+  /** It acts on a messaging platform, through one of the user's bots. */
+  ofBots?: boolean
+  /** It brings what strangers may have written. */
+  readsChat?: boolean
+  /** It says something where people read it. */
+  speaksInChat?: boolean
+  /** Its description in a bot's chat, which is not offered it where this answers nothing. */
+  describeForChat?(bot: CallingBot): string | undefined
+  /** An agent leads its team with it. */
+  leadsTeam?: boolean
+  /** Whether the members of a team have it, whatever their lead has. Without a rule, whoever leads them decides. */
+  forTeammates?: 'always' | 'never'
   /** The switch in the settings that it obeys: while this answers `false`, no model is offered it. */
   isOn?(settings: AppSettings): boolean
   /** Under which heading it is listed, by the texts of "tavrin:tools"; among the others without one. */

@@ -8,7 +8,7 @@ import {
   type SessionRow,
   sessionColumns,
 } from '#shared/stored-records.ts'
-import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { WorkMode } from '../ui-store.ts'
 import { endInterrupted, separateFailure } from './content.ts'
 
@@ -51,17 +51,6 @@ export interface Session {
 /** Then whoever steers the run may be anybody. So it is in a bot's conversation wherever nothing else is certain. */
 export const answersChat = ({ pluginId, isAtDesk }: Pick<Session, 'pluginId' | 'isAtDesk'>): boolean =>
   pluginId !== undefined && !isAtDesk
-
-/** What strangers have written stands there: in a bot's conversation, in a copy of one, and where an agent has read a chat. */
-export const holdsChat = ({ pluginId, messages }: Pick<Session, 'pluginId' | 'messages'>): boolean =>
-  pluginId !== undefined ||
-  messages.some(
-    (message) =>
-      message.source === 'bot' ||
-      blocksOf(message).some((block) => block.type === 'tool_use' && READS_CHAT.test(block.name)),
-  )
-
-const READS_CHAT = /^Plugin(Get|Summarize)/
 
 /** Until a title is generated or typed. */
 export const UNTITLED = 'New Conversation'

@@ -2,7 +2,6 @@
 import { Brain, Sparkles, Users, Wrench } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { subAgentRegistry } from '../../../lib/agent/sub-agents/registry.ts'
-import { TEAM_TOOL_NAMES } from '../../../lib/agent/teams/tool-names.ts'
 import { toolRegistry } from '../../../lib/agent/tool-registry.ts'
 import { withNote } from '../../../locales/combine.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
@@ -19,7 +18,7 @@ export function ToolsPanel() {
   const { devMode } = useSettingsStore()
   if (!devMode) return null
 
-  const isOfTeam = ({ name }: { name: string }) => TEAM_TOOL_NAMES.includes(name)
+  const isOfTeam = ({ name }: { name: string }) => toolRegistry.get(name)?.leadsTeam
   const tools = toolRegistry.getDefinitions()
   const builtIn = tools.filter((tool) => tool.name !== 'Task' && !isOfTeam(tool))
   const teamTools = tools.filter(isOfTeam)

@@ -2,7 +2,7 @@
  * The sections of the system prompt, in their order. Each is a function of the run that gives its text, or
  * nothing when it does not concern the run. A new one adds a line here.
  */
-import { TEAM_TOOL_NAMES } from '../teams/tool-names.ts'
+import { toolRegistry } from '../tool-registry.ts'
 import type { PromptRun } from './prompt-run.ts'
 import agentTeams from './prompt-sections/agent-teams.md?raw'
 import activeTeam from './prompt-sections/agent-teams-active.md?raw'
@@ -42,7 +42,7 @@ export const promptSections: PromptSection[] = [
   describeWorkingFolder,
   describeTools,
   unlessForVisitors(describeSubAgents, 'Task'),
-  (run) => (offersAny(run, TEAM_TOOL_NAMES) ? (run.hasActiveTeam ? activeTeam : agentTeams) : undefined),
+  (run) => (leadsTeam(run) ? (run.hasActiveTeam ? activeTeam : agentTeams) : undefined),
   ({ keepsNotes }) => (keepsNotes === false ? undefined : workflows),
   describeProjectMemory,
   describeGlobalMemory,
@@ -58,6 +58,8 @@ function unlessForVisitors(describe: PromptSection, tool = 'Bash'): PromptSectio
 function offersAny({ toolDefs }: PromptRun, names: string[]): boolean {
   return toolDefs.some(({ name }) => names.includes(name))
 }
+
+const leadsTeam = ({ toolDefs }: PromptRun) => toolDefs.some(({ name }) => toolRegistry.get(name)?.leadsTeam)
 
 function describeUserRules({ userSystemPrompt }: PromptRun): string | undefined {
   if (!userSystemPrompt) return undefined

@@ -19,6 +19,9 @@ afterEach(() => {
 const tools = (...names: string[]) =>
   names.map((name) => ({ name, description: `What ${name} does`, inputSchema: {} }))
 
+for (const definition of tools('SendMessage', 'TeamStatus'))
+  toolRegistry.register({ definition, leadsTeam: true, isOn: () => false, execute: async () => '' })
+
 const build = (options: Partial<SystemPromptOptions> = {}) =>
   buildSystemPrompt({ mode: 'code', language: 'en', toolDefs: [], ...options })
 

@@ -45,12 +45,6 @@ export interface WorkDone {
   error?: string | undefined
 }
 
-/** Leading the team. */
-const LEAD_ONLY_TOOLS = new Set(['TeamCreate', 'TeamDelete', 'TaskCreate'])
-
-/** Every member has these, also where the lead is not offered them any more. */
-const MEMBER_TOOLS = ['SendMessage', 'TeamStatus']
-
 /** Works where the run does that has called for help. Fails when no model can be reached. */
 export async function workOnAssignment(toolContext: ToolContext, assignment: Assignment): Promise<WorkDone> {
   const { sessionId, caller } = toolContext
@@ -143,10 +137,12 @@ async function brief(toolContext: ToolContext, { member, leadsWords, taskId }: A
 
 /** Never more than the lead had when it called for help, and nothing that waits for the user in the lead's conversation. */
 function selectTools({ caller }: ToolContext): ToolDefinition[] {
-  const own = MEMBER_TOOLS.flatMap((name) => toolRegistry.get(name)?.definition ?? [])
-  const isForMember = ({ name }: ToolDefinition) =>
-    !MEMBER_TOOLS.includes(name) &&
-    !LEAD_ONLY_TOOLS.has(name) &&
-    toolRegistry.get(name)?.needsUser !== 'to answer'
-  return [...(caller?.tools ?? toolRegistry.getDefinitions()).filter(isForMember), ...own]
+  const handlers = toolRegistry.getNames().flatMap((name) => toolRegistry.get(name) ?? [])
+  const own = handlers.filter(({ forTeammates }) => forTeammates === 'always')
+  const isOfLead = ({ name }: ToolDefinition) => {
+    const { forTeammates, needsUser } = toolRegistry.get(name) ?? {}
+    return forTeammates === undefined && needsUser !== 'to answer'
+  }
+  const shared = (caller?.tools ?? toolRegistry.getDefinitions()).filter(isOfLead)
+  return [...shared, ...own.map(({ definition }) => definition)]
 }

@@ -63,7 +63,7 @@ const RECORDS = {
   description: 'Records payload array',
 }
 
-interface TableTool extends Pick<PluginTool, 'name' | 'description' | 'asksFirst'> {
+interface TableTool extends Pick<PluginTool, 'name' | 'description' | 'does'> {
   properties?: Record<string, object>
   optional?: Record<string, object>
   ask(
@@ -96,7 +96,7 @@ export const FEISHU_TOOLS = [
       file_path: filePath('image', '/home/user/chart.png'),
     },
     required: ['plugin_id', 'chat_id', 'file_path'],
-    asksFirst: true,
+    does: 'speak',
     forStrangers: sendsOwnFile,
     async run(input, context, pluginId) {
       const request = { pluginId, chatId: String(input.chat_id), ...(await readSource(input, context)) }
@@ -119,7 +119,7 @@ export const FEISHU_TOOLS = [
       },
     },
     required: ['plugin_id', 'chat_id', 'file_path'],
-    asksFirst: true,
+    does: 'speak',
     forStrangers: sendsOwnFile,
     async run(input, context, pluginId) {
       const fileType = readText(input.file_type)
@@ -172,7 +172,7 @@ export const FEISHU_TOOLS = [
       text: text('Message text to send (without @ tags)'),
     },
     required: ['plugin_id', 'text'],
-    asksFirst: true,
+    does: 'speak',
     forStrangers: (input, caller) =>
       inOwnChat(input, caller) && !callsEverybody(input) && listOf(input.user_ids).length <= MOST_CALLED,
     async run(input, context, pluginId) {
@@ -199,7 +199,7 @@ export const FEISHU_TOOLS = [
     required: ['plugin_id', 'message_id', 'user_ids', 'urgent_types'],
     // Each of them costs its owner money.
     forStrangers: (input, caller) => isOwn(input, caller) && listOf(input.user_ids).length <= 1,
-    asksFirst: true,
+    does: 'speak',
     async run(input, { ipc, signal, bot }, pluginId) {
       if (bot) checkPassedOn(bot)
       const request = {
@@ -255,7 +255,7 @@ export const FEISHU_TOOLS = [
     name: 'FeishuBitableCreateRecords',
     description: 'Create records in a Feishu Bitable table.',
     properties: { ...TABLE, records: RECORDS },
-    asksFirst: true,
+    does: 'change',
     ask({ ipc, signal }, table, { records }) {
       const request = { ...table, records: listOf(records) }
       return ipc.invoke('PluginHost.createFeishuBitableRecords', request, signal)
@@ -265,7 +265,7 @@ export const FEISHU_TOOLS = [
     name: 'FeishuBitableUpdateRecords',
     description: 'Update records in a Feishu Bitable table.',
     properties: { ...TABLE, records: RECORDS },
-    asksFirst: true,
+    does: 'change',
     ask({ ipc, signal }, table, { records }) {
       const request = { ...table, records: listOf(records) }
       return ipc.invoke('PluginHost.updateFeishuBitableRecords', request, signal)
@@ -275,7 +275,7 @@ export const FEISHU_TOOLS = [
     name: 'FeishuBitableDeleteRecords',
     description: 'Delete records from a Feishu Bitable table.',
     properties: { ...TABLE, record_ids: texts('Record IDs to delete') },
-    asksFirst: true,
+    does: 'change',
     ask({ ipc, signal }, table, { record_ids: ids }) {
       const request = { ...table, recordIds: listOf(ids).map(String) }
       return ipc.invoke('PluginHost.deleteFeishuBitableRecords', request, signal)

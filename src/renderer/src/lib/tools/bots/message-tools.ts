@@ -59,7 +59,7 @@ export const MESSAGE_TOOLS = [
       content: text('The message content to send'),
     },
     required: ['plugin_id', 'chat_id', 'content'],
-    asksFirst: true,
+    does: 'speak',
     // Through it they reach one person or one chat, never all of a company or the readers of a channel.
     forStrangers: ({ chat_id: chatId }) => !/^\s*@|[|,;]/.test(String(chatId)),
     async run(input, context, pluginId) {
@@ -95,7 +95,7 @@ export const MESSAGE_TOOLS = [
       content: text('The reply content'),
     },
     required: ['plugin_id', 'message_id', 'content'],
-    asksFirst: true,
+    does: 'speak',
     // The ids that it takes also stand for messages of other chats.
     forStrangers: 'never',
     run(input, context, pluginId) {

@@ -10,18 +10,21 @@ export interface PluginTool {
   description: string
   properties: Record<string, object>
   required: string[]
-  /** It changes or sends something: outside of a bot's own chat, its user is asked. */
-  asksFirst?: boolean
+  /** Without it, the tool only reads there. Outside of a bot's own chat, its user is asked first. */
+  does?: 'speak' | 'change'
   forStrangers: StrangersRule
   run(input: Input, context: ToolContext, pluginId: string): Promise<unknown>
 }
 
 export function definePluginTool(tool: PluginTool): ToolHandler {
-  const { name, description, properties, required, asksFirst = false, forStrangers, run } = tool
+  const { name, description, properties, required, does, forStrangers, run } = tool
   return {
     definition: { name, description, inputSchema: { type: 'object', properties, required } },
+    ofBots: true,
+    readsChat: does === undefined,
+    speaksInChat: does === 'speak',
     forStrangers,
-    requiresApproval: () => asksFirst,
+    requiresApproval: () => does !== undefined,
     async execute(input, context) {
       const isNamed = required.includes('plugin_id')
       const pluginId =
@@ -38,7 +41,7 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
       if (plugin?.tools?.[name] === false) throw new Error(`Tool "${name}" is disabled for this plugin.`)
       const answer = JSON.stringify(await run(input, context, pluginId))
       // What has changed something must not look as if it had failed.
-      return asksFirst ? answer : checkLength(answer, 'Ask for fewer at a time.')
+      return does ? answer : checkLength(answer, 'Ask for fewer at a time.')
     },
   }
 }

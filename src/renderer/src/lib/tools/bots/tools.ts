@@ -6,11 +6,6 @@ import { MESSAGE_TOOLS } from './message-tools.ts'
 
 const ALL_PLUGIN_TOOLS: ToolHandler[] = [...MESSAGE_TOOLS, ...FEISHU_TOOLS]
 
-export const PLUGIN_TOOL_NAMES = ALL_PLUGIN_TOOLS.map(({ definition }) => definition.name)
-
-const names = new Set(PLUGIN_TOOL_NAMES)
-export const isPluginTool = (name: string) => names.has(name)
-
 /** Always there: which of them a run is offered is decided for each. */
 export function registerPluginTools(registry: ToolRegistry): void {
   for (const handler of ALL_PLUGIN_TOOLS) registry.register(handler)
