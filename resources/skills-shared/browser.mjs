@@ -89,6 +89,9 @@ export async function withBrowser(work) {
     [
       '--headless=new',
       '--remote-debugging-pipe',
+      // On Windows it would else begin once more, in a process without that pipe.
+      '--do-not-de-elevate',
+      '--edge-skip-compat-layer-relaunch',
       `--user-data-dir=${profile}`,
       '--no-first-run',
       '--no-default-browser-check',
@@ -100,7 +103,7 @@ export async function withBrowser(work) {
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       'about:blank',
     ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
   )
   const ended = new Promise((resolve) => browser.once('close', resolve))
   try {
@@ -197,6 +200,12 @@ async function connect(browser, ended) {
   }
   browser.once('error', ({ message }) => failAll(`The browser could not be started: ${message}`))
   ended.then(() => failAll('The browser ended by itself. Run the same command again.'))
+  browser.stderr.setEncoding('utf8').on('data', (text) => {
+    if (text.includes('remote debugging is disallowed by the system admin'))
+      failAll(
+        'The administrator of this computer lets no program control a browser, so nothing can be drawn here.',
+      )
+  })
   input.on('error', () => undefined)
   output.setEncoding('utf8').on('data', (chunk) => {
     const messages = (rest + chunk).split('\0')

@@ -13,6 +13,7 @@ const PREFIXES = [
   'zenthari-session',
   'zenthari-socket',
   'zenthari-error',
+  'zenthari-address',
   // Of the browser that skills use: see `browser.mjs`.
   'zenthari-skill',
   'quorvane-uploads',

@@ -1,12 +1,13 @@
 /** Starts that cannot go on, and starts beside a Zenthari that runs or was killed. */
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ENTRY, startApplication } from '../support/application.ts'
+import { SOON } from '../support/soon.ts'
 import { processesOf } from '../support/window.ts'
 
 let home: string
@@ -54,6 +55,35 @@ test.each<[string, { file?: string; env?: Record<string, string> }, RegExp]>([
   expect(errors).toMatch(sentence)
   expect(errors.trim().split('\n')).toHaveLength(1)
   expect(exitCode).toBe(1)
+})
+
+/** A program of the machine, for `PATH` or `CHROMIUM_PATH`. */
+async function addProgram(name: string, script: string): Promise<string> {
+  const path = join(home, name)
+  await writeFile(path, `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  return path
+}
+
+test('a browser that calls it a success to have shown nothing does not keep the reason from the user', async () => {
+  const told = join(home, 'told')
+  await addProgram('zenity', `echo "$@" > '${told}'`)
+  const CHROMIUM_PATH = await addProgram('browser', 'exit 0')
+  await startBriefly({ DISPLAY: ':none', CHROMIUM_PATH, PATH: `${home}:${process.env.PATH}` })
+  expect(await readFile(told, 'utf8')).toContain(`The browser ${CHROMIUM_PATH} opened no window`)
+})
+
+test('where the administrator lets no program control a browser, the ordinary one leads to the application', async () => {
+  const opened = join(home, 'opened')
+  await addProgram('xdg-open', `cat "$1" > '${opened}.part'; mv '${opened}.part' '${opened}'`)
+  const CHROMIUM_PATH = await addProgram(
+    'browser',
+    "echo 'DevTools remote debugging is disallowed by the system admin.' >&2; exec sleep 60",
+  )
+  const env = { DISPLAY: ':none', CHROMIUM_PATH, PATH: `${home}:${process.env.PATH}` }
+  const app = await startApplication({ home, env })
+  await expect.poll(() => readFile(opened, 'utf8').catch(() => ''), SOON).toContain(`href="${app.address}"`)
+  expect(app.log()).toContain('The administrator of this computer lets no program control a browser')
+  await app.close()
 })
 
 test('where the display is gone, the application serves its page all the same', async () => {

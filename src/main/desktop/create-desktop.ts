@@ -2,6 +2,7 @@
 import type { TrayMenuNames } from '#shared/services/main-window.ts'
 import type { Channel } from '../channel/channel.ts'
 import { isInstalled } from '../installation.ts'
+import { writeAddressPage } from './address-page.ts'
 import { requireBrowser } from './browser/find-browser.ts'
 import type { Desktop } from './desktop.ts'
 import { createFileDialogs } from './dialogs/file-dialogs.ts'
@@ -9,7 +10,7 @@ import { hasDisplay } from './has-display.ts'
 import { isAllowedOutside, openOutside, openPathOutside } from './open-outside.ts'
 import type { TrayIcon } from './tray/tray.ts'
 import { type AppWindow, openAppWindow } from './window/app-window.ts'
-import type { OpenWindow } from './window/open-window.ts'
+import { type OpenWindow, WindowForbidden } from './window/open-window.ts'
 import { copyImage, getFilePath } from './window/page-requests.ts'
 
 interface DesktopNeeds {
@@ -20,6 +21,8 @@ interface DesktopNeeds {
 
 export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
   let appWindow: Promise<AppWindow> | undefined
+  /** Leads to the application where it may have no window. */
+  let addressPage: string | undefined
   let trayIcon: TrayIcon | undefined
   /** Until the page has said them in the user's language. */
   let menuNames: TrayMenuNames = { show: 'Show App', exit: 'Exit' }
@@ -60,7 +63,16 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
         askBeforeClosing,
         onMaximizedChange: (isMaximized) => channel.emit('MainWindow.maximizedChanged', isMaximized),
       })
-      await appWindow
+      try {
+        await appWindow
+      } catch (error) {
+        if (!(error instanceof WindowForbidden)) throw error
+        console.log(error.message)
+        appWindow = undefined
+        addressPage = await writeAddressPage(address)
+        void openPathOutside(addressPage)
+        return false
+      }
       // What the window can do without is loaded behind it.
       const { showTrayIcon } = await import('./tray/tray.ts')
       trayIcon = await showTrayIcon({ names: () => menuNames, onShow: showWindow, onExit: quit })
@@ -73,8 +85,9 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
       menuNames = names
       trayIcon?.redrawMenu()
     },
-    showWindow,
+    showWindow: () => (addressPage ? void openPathOutside(addressPage) : showWindow()),
     window: {
+      show: showWindow,
       minimize: async () => (await getOpenWindow())?.bounds.minimize(),
       toggleMaximize: async () => (await getOpenWindow())?.bounds.toggleMaximize(),
       isMaximized: async () => (await getOpenWindow())?.bounds.isMaximized() ?? false,

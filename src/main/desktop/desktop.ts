@@ -6,14 +6,16 @@ import type { TrayMenuNames } from '#shared/services/main-window.ts'
 import type { PickPath } from './dialogs/file-dialogs.ts'
 
 export interface Desktop {
-  /** Opens the application's window and the tray icon; false where there is no display. */
+  /** Opens the application's window and the tray icon; false where there is no display, or no window is allowed. */
   openWindow(address: string): Promise<boolean>
   /** Whether the user can quit the application there. */
   hasTrayIcon(): Promise<boolean>
   nameTrayMenu(names: TrayMenuNames): void
-  /** Brings the window back from wherever it is, in front of the others. */
+  /** For whoever starts the application once more: its window, or the way to its address where it may have none. */
   showWindow(): void
   window: {
+    /** Brings it back from wherever it is, in front of the others. */
+    show(): void
     minimize(): Promise<void>
     toggleMaximize(): Promise<void>
     isMaximized(): Promise<boolean>

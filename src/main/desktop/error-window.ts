@@ -12,7 +12,8 @@ const TITLE = 'Zenthari 无法启动 · Zenthari could not start'
 
 /** Answers when the user has closed the window. */
 export async function showErrorWindow(message: string): Promise<void> {
-  const program = findBrowser()
+  // On a Mac, a browser goes on without its window.
+  const program = process.platform === 'darwin' ? undefined : findBrowser()
   if (!program || !(await showInBrowser(program, message))) await showBySystem(message)
 }
 
@@ -23,7 +24,15 @@ async function showInBrowser(program: string, message: string): Promise<boolean>
   process.once('exit', () => rmSync(sessionData, { recursive: true, force: true, maxRetries: 5 }))
   const profile = { sessionData, cache: join(sessionData, 'Cache') }
   const browser = startBrowser(program, browserArguments(errorPage(message), profile, [560, 340]))
-  return (await browser.ended).exitCode === 0
+  // Some hand over to another process, or do nothing at all, and call that a success.
+  const hasBegun = await Promise.race([
+    browser.send('Browser.getVersion').then(
+      () => true,
+      () => false,
+    ),
+    browser.forbidden.then(() => true),
+  ])
+  return hasBegun && (await browser.ended).exitCode === 0
 }
 
 function errorPage(message: string): string {

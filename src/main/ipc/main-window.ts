@@ -5,7 +5,7 @@ export function registerMainWindowHandlers({ channel, desktop, quit }: Host): vo
     minimize: () => desktop.window.minimize(),
     toggleMaximize: () => desktop.window.toggleMaximize(),
     close: () => desktop.window.hide(),
-    show: () => desktop.showWindow(),
+    show: () => desktop.window.show(),
     isHidden: () => desktop.window.isHidden(),
     // The page hears the answer first.
     quit: () => void setTimeout(quit),

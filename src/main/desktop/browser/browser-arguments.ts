@@ -32,6 +32,10 @@ const ALWAYS = [
   '--disable-renderer-backgrounding',
   // A page that hangs is noticed and opened again by the host.
   '--disable-hang-monitor',
+  // On Windows, a browser that drops the rights of an administrator, and sometimes Edge, begins once more in a process that
+  // the host cannot speak to.
+  '--do-not-de-elevate',
+  '--edge-skip-compat-layer-relaunch',
   // No questions of the browser's own.
   '--no-first-run',
   '--no-default-browser-check',

@@ -22,6 +22,8 @@ export interface DevToolsSession {
 export interface Browser extends DevToolsSession {
   session(sessionId: string): DevToolsSession
   ended: Promise<BrowserEnd>
+  /** The administrator of this machine lets no program speak to a browser: it shows its window, and hears nothing. */
+  forbidden: Promise<void>
   /** Lets the pages say goodbye, and ends the process by force when that takes too long. */
   close(): Promise<void>
 }
@@ -62,6 +64,9 @@ interface Waiting {
 
 const LONGEST_GOODBYE_MS = 3000
 
+/** Chromium's own words, the only sign that it gives. */
+const FORBIDDEN = 'DevTools remote debugging is disallowed by the system admin'
+
 export function startBrowser(program: string, args: string[]): Browser {
   const child = spawn(program, [...args, '--remote-debugging-pipe'], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -74,7 +79,8 @@ export function startBrowser(program: string, args: string[]): Browser {
   let nextId = 1
   let hasEnded = false
 
-  const ended = watchEnd(child).then((end) => {
+  const { forbidden, ...watched } = watchProcess(child)
+  const ended = watched.ended.then((end) => {
     hasEnded = true
     for (const { reject } of waiting.values()) reject(new BrowserEnded())
     waiting.clear()
@@ -116,25 +122,30 @@ export function startBrowser(program: string, args: string[]): Browser {
     ...browser,
     session,
     ended,
+    forbidden,
     async close() {
       if (hasEnded) return
       inBackground(browser.send('Browser.close'))
       const timer = setTimeout(() => killGroup(child), LONGEST_GOODBYE_MS)
+      void forbidden.then(() => killGroup(child))
       await ended
       clearTimeout(timer)
     },
   }
 }
 
-function watchEnd(child: ChildProcess): Promise<BrowserEnd> {
+function watchProcess(child: ChildProcess): Pick<Browser, 'ended' | 'forbidden'> {
+  const forbidden = Promise.withResolvers<void>()
   let lastOutput = ''
   child.stderr?.setEncoding('utf8').on('data', (text: string) => {
     lastOutput = (lastOutput + text).slice(-2000)
+    if (lastOutput.includes(FORBIDDEN)) forbidden.resolve()
   })
-  return new Promise((resolve) => {
+  const ended = new Promise<BrowserEnd>((resolve) => {
     child.once('error', (error) => resolve({ exitCode: null, signal: null, lastOutput: error.message }))
     child.once('exit', (exitCode, signal) => resolve({ exitCode, signal, lastOutput }))
   })
+  return { ended, forbidden: forbidden.promise }
 }
 
 /** The program may be a script that started the real browser. */

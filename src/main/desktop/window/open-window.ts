@@ -55,7 +55,7 @@ export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
   // Every user of the machine can read command lines, so the key in the address follows through the pipe.
   const browser = startBrowser(program, browserArguments(new URL(address).origin, profile, SIZE))
   try {
-    const { page, targetId } = await attachToPage(browser)
+    const { page, targetId } = await Promise.race([attachToPage(browser), failWhenForbidden(browser)])
     return await furnish(browser, page, targetId, needs)
   } catch (error) {
     await browser.close()
@@ -163,6 +163,18 @@ function reportStillThere(error: unknown): undefined {
 async function findProcess(browser: Browser): Promise<number> {
   const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
   return processInfo.find(({ type }) => type === 'browser')?.id ?? 0
+}
+
+/** No program may speak to the browser, so that it cannot become this application's window. */
+export class WindowForbidden extends Error {
+  override readonly name = 'WindowForbidden'
+  override readonly message =
+    'The administrator of this computer lets no program control a browser, so Zenthari has no window of its own.'
+}
+
+async function failWhenForbidden(browser: Browser): Promise<never> {
+  await browser.forbidden
+  throw new WindowForbidden()
 }
 
 async function failWhenEnded(browser: Browser): Promise<never> {
