@@ -130,6 +130,8 @@ export interface ImageBlock {
 /** Why an answer ended before its time, as the application has explained it to the user. No model gets to read it. */
 export interface FailureBlock {
   type: 'failure'
+  /** Where it has one, the text is what else there is to say, or nothing. */
+  reason?: 'undelivered'
   text: string
 }
 
@@ -172,10 +174,6 @@ export interface RequestTiming {
 /** A message that is a plain text has none. */
 export const blocksOf = ({ content }: Pick<UnifiedMessage, 'content'>): ContentBlock[] =>
   typeof content === 'string' ? [] : content
-
-/** Why the answer has failed, if it has: a text like the others to whoever reads, copies or searches it. */
-export const failuresOf = (message: Pick<UnifiedMessage, 'content'>): string[] =>
-  blocksOf(message).flatMap((block) => (block.type === 'failure' ? [block.text] : []))
 
 /** What was written, without thinking, tools, pictures and failures. */
 export function textsOf(content: UnifiedMessage['content']): string[] {

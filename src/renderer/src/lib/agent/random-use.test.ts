@@ -12,7 +12,7 @@ import { createChance } from '#tests/support/chance.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage } from '#tests/support/reloadable-page.ts'
 import { SOON } from '#tests/support/soon.ts'
-import { blocksOf, failuresOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
 
 const STEPS = Number(process.env.STEPS ?? 60)
@@ -215,7 +215,9 @@ test('whatever the user does, the screen, the disk and the model tell the same s
       expect(stored[at] && tell(stored[at]), told).toEqual(tell(message))
     checkDeeds(shown)
     // Whatever a service refuses by its rules, the application has said wrongly.
-    const failures = shown.flatMap(failuresOf).filter((text) => !text.includes('（No）'))
+    const failures = shown
+      .flatMap(blocksOf)
+      .flatMap((block) => (block.type === 'failure' && !block.text.includes('（No）') ? block.text : []))
     expect(failures, told).toEqual([])
     // What was done stays, unless the user has replaced the turn.
     const known = deedsOf(shown)

@@ -276,10 +276,10 @@ test('while the network is away the answer waits, and the conversation says so',
   await telegram.goAway()
   gone.resolve()
   const last = () => JSON.stringify(findSession()?.messages.at(-1)?.content)
-  await page.soon(() => expect(last()).toContain('has not reached the chat'))
+  await page.soon(() => expect(last()).toContain('"undelivered"'))
   await telegram.comeBack()
   await shows('One.')
-  await page.soon(() => expect(last()).not.toContain('has not reached the chat'))
+  await page.soon(() => expect(last()).not.toContain('"undelivered"'))
   // What is written before it listens again is lost with this relay.
   await page.soon(() => expect(telegram.listeners()).toBe(1))
 })

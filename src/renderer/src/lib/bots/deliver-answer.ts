@@ -1,7 +1,6 @@
 /** Brings an answer to its chat. Until it is there, and if it never gets there, the conversation says so. */
 import { errorMessage } from '#shared/error-message.ts'
 import { blocksOf } from '../../base/api/messages.ts'
-import { withNote } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
@@ -20,7 +19,7 @@ export async function deliverAnswer(
   answer: { sessionId: string; id: string | undefined },
 ): Promise<void> {
   const { sessionId, id = '' } = answer
-  const note = () => useChatStore.getState().addFailure(sessionId, id, undelivered())
+  const note = () => useChatStore.getState().addFailure(sessionId, id, '', 'undelivered')
   const timer = setTimeout(note, statusOf(reply.pluginId) === 'running' ? NOTED_AFTER_MS : 0)
   try {
     await reply.finish(text, id)
@@ -33,19 +32,15 @@ export async function deliverAnswer(
   }
 }
 
-const undelivered = () => texts.t('bots.undelivered', { ns: 'chat' })
-
 /** Also of an answer from before the application was started. With a reason, it will never be there. */
 export function noteTaken(sessionId: string, id: string, reason?: string): void {
   const { addFailure, getSessionMessages, updateMessage } = useChatStore.getState()
   const message = getSessionMessages(sessionId).findLast((other) => other.id === id)
   const blocks = message ? blocksOf(message) : []
-  const content = blocks.filter(
-    (block) => !(block.type === 'failure' && block.text.startsWith(undelivered())),
-  )
+  const content = blocks.filter((block) => !(block.type === 'failure' && block.reason === 'undelivered'))
   if (content.length < blocks.length) updateMessage(sessionId, id, { content })
   if (reason === undefined) return
-  addFailure(sessionId, id, withNote(undelivered(), describe(reason, sessionId)))
+  addFailure(sessionId, id, describe(reason, sessionId), 'undelivered')
   if (!hasActiveSessionRun(sessionId)) useAgentStore.getState().setSessionStatus(sessionId, 'failed')
 }
 

@@ -32,7 +32,7 @@ test.each(['the page was reloaded', 'the application was killed'])(
         const stored = await Promise.all(sessions.map(({ id }) => invoke('DbService.listMessages', id)))
         return stored.map((rows) => rows.at(-1)?.content)
       }
-      const noted = expect.stringMatching(/It is on its way\..*has not reached the chat/)
+      const noted = expect.stringMatching(/It is on its way\..*"undelivered"/)
       await soon(async () => expect(await read(parts.ipcClient)).toEqual([noted, noted]))
 
       const isKilled = what.startsWith('the app')

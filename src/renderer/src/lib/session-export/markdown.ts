@@ -11,6 +11,7 @@ import type {
 } from '../../base/api/messages.ts'
 import { splitSubAgentHeader } from '../../base/api/sub-agent-header.ts'
 import { stripThinkTags } from '../../base/api/think-tags.ts'
+import { answerFailure } from '../../locales/answer-failure.ts'
 import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { shownTitle } from '../../stores/chat/shown-title.ts'
@@ -86,7 +87,7 @@ function blockToMarkdown(block: ContentBlock): string {
     case 'text':
       return toText(block.text)
     case 'failure':
-      return `> **Error:** ${block.text}`
+      return `> **Error:** ${answerFailure(block)}`
     case 'cut_off':
       return `> **Cut off:** ${CUT_OFFS[block.reason]}`
     case 'tool_use': {

@@ -6,7 +6,6 @@ import {
   appendToolUse,
   completeThinking,
   sealThinking,
-  separateFailure,
   setToolUseInput,
 } from './content.ts'
 
@@ -86,18 +85,3 @@ test.each<[string, UnifiedMessage['content'], Step[], UnifiedMessage['content']]
   const message: UnifiedMessage = { id: 'a', role: 'assistant', content, createdAt: 0 }
   expect(steps.reduce((current, step) => step(current), message).content).toEqual(expected)
 })
-
-const failure = (text: string) => ({ type: 'failure' as const, text })
-const said = (text: string) => ({ type: 'text' as const, text })
-
-test.each<[string, UnifiedMessage['content'], UnifiedMessage['content']]>([
-  ['alone', '\n\n> **Error:** No answer', [failure('No answer')]],
-  [
-    'behind steps',
-    [{ ...toolUse, id: 'a' }, said('\n\n> **Error:** Busy')],
-    [{ ...toolUse, id: 'a' }, failure('Busy')],
-  ],
-  ['not what the model quotes', 'It says:\n\n> **Error:** No file', 'It says:\n\n> **Error:** No file'],
-])('a failure that stands in the text of an old answer is one: %s', (_name, stored, content) =>
-  expect(separateFailure(stored)).toEqual(content),
-)

@@ -3,6 +3,7 @@ import {
   blocksOf,
   type ContentBlock,
   type CutOffBlock,
+  type FailureBlock,
   type ThinkingBlock,
   type ThinkingSeal,
   type ToolUseBlock,
@@ -68,8 +69,8 @@ export function appendToolUse(message: UnifiedMessage, toolUse: ToolUseBlock): U
   return appendBlock(message, toolUse)
 }
 
-export function appendFailure(message: UnifiedMessage, text: string): UnifiedMessage {
-  return appendBlock(message, { type: 'failure', text })
+export function appendFailure(message: UnifiedMessage, failure: Omit<FailureBlock, 'type'>): UnifiedMessage {
+  return appendBlock(message, { type: 'failure', ...failure })
 }
 
 export function appendCutOff(
@@ -90,24 +91,6 @@ function appendBlock(message: UnifiedMessage, block: ContentBlock): UnifiedMessa
   const { content } = message
   const blocks: ContentBlock[] = typeof content === 'string' ? [{ type: 'text', text: content }] : content
   return { ...message, content: [...blocks, block] }
-}
-
-/** Conversations from before failures had a block of their own hold them in the answer, as a quotation. */
-const FAILURE_IN_TEXT = /^\n\n> \*\*Error:\*\* (.+)$/s
-
-/**
- * Only of a text that holds nothing else: one that was said before it, and ends in such a quotation, may be the model's
- * own.
- */
-export function separateFailure(content: UnifiedMessage['content']): UnifiedMessage['content'] {
-  const separate = (text: string): ContentBlock | undefined => {
-    const failure = FAILURE_IN_TEXT.exec(text)?.[1]
-    return failure ? { type: 'failure', text: failure } : undefined
-  }
-  if (typeof content !== 'string')
-    return content.map((block) => (block.type === 'text' && separate(block.text)) || block)
-  const failure = separate(content)
-  return failure ? [failure] : content
 }
 
 export const setToolUseInput = (message: UnifiedMessage, toolUseId: string, input: ToolUseBlock['input']) =>

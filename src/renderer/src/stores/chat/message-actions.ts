@@ -1,5 +1,5 @@
 /** What happens to the messages of a conversation, from the first piece of an answer to its removal. */
-import type { CutOffBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import type { CutOffBlock, FailureBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { answerOpenCalls } from './clean-up.ts'
 import { appendCutOff, appendFailure } from './content.ts'
 import type { Edits, SetChatState } from './edits.ts'
@@ -18,7 +18,7 @@ export interface MessageActions {
   growMessage(sessionId: string, messageId: string, change: (message: UnifiedMessage) => UnifiedMessage): void
 
   /** Says below the answer why it has ended. */
-  addFailure(sessionId: string, messageId: string, text: string): void
+  addFailure(sessionId: string, messageId: string, text: string, reason?: FailureBlock['reason']): void
   addCutOff(sessionId: string, messageId: string, reason: CutOffBlock['reason'], explanation?: string): void
 
   /** Removes the last answer and all that follows it; answers the text that it was an answer to. */
@@ -84,8 +84,10 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
       settleMessage(sessionId, messageId, (message) => ({ ...message, ...patch })),
     growMessage,
 
-    addFailure: (sessionId, messageId, text) =>
-      settleMessage(sessionId, messageId, (message) => appendFailure(message, text)),
+    addFailure: (sessionId, messageId, text, reason) =>
+      settleMessage(sessionId, messageId, (message) =>
+        appendFailure(message, { ...(reason && { reason }), text }),
+      ),
     addCutOff: (sessionId, messageId, reason, explanation) =>
       settleMessage(sessionId, messageId, (message) => appendCutOff(message, reason, explanation)),
 

@@ -10,7 +10,8 @@ import {
 } from '#shared/stored-records.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { WorkMode } from '../ui-store.ts'
-import { endInterrupted, separateFailure } from './content.ts'
+import { endInterrupted } from './content.ts'
+import { readEarlierFailures } from './earlier-records.ts'
 
 export interface Session {
   id: string
@@ -120,7 +121,7 @@ export function rowToMessage(row: MessageRow): UnifiedMessage {
   const message: UnifiedMessage = {
     id: row.id,
     role: row.role as UnifiedMessage['role'],
-    content: row.role === 'assistant' ? separateFailure(content) : content,
+    content: row.role === 'assistant' ? readEarlierFailures(content) : content,
     createdAt: row.created_at,
   }
   const usage = row.usage && parseUsage(row)

@@ -1,6 +1,7 @@
 /** An answer as it is drawn: texts, and between them the steps that the agent took, one line each. */
 import type { ContentBlock, CutOffBlock, ThinkingBlock, ToolUseBlock } from '../../../base/api/messages.ts'
 import { parseThinkTags } from '../../../base/api/think-tags.ts'
+import { answerFailure } from '../../../locales/answer-failure.ts'
 import { callEndings, readEnding } from '../../../stores/chat/call-endings.ts'
 import { normalizeStructuredBlocks } from '../../markdown/normalize-blocks.ts'
 import { groupToolCalls } from '../tool-call/group-calls.ts'
@@ -76,7 +77,7 @@ export function arrangeAnswer(
     } else if (item.type === 'thinking') {
       addStep({ key, thoughts: { ...item, isOpen: isStreaming && !item.completedAt } })
     } else if (item.type === 'failure') {
-      parts.push({ kind: 'failure', key, text: item.text })
+      parts.push({ kind: 'failure', key, text: answerFailure(item) })
     } else if (item.type === 'cut_off') {
       if (item.reason === 'message' || (item.reason === 'stopped' && saysStopped(items[index - 1]))) continue
       const hasWords = item.reason !== 'length' || parts.at(-1)?.kind === 'text'
