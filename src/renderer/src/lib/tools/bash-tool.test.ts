@@ -131,6 +131,19 @@ test('a server goes to the background, and the answer tells how it began', async
   expect(await start(forced).answer).toEqual({ exitCode: 0, stdout: 'here\n', stderr: '' })
 })
 
+test.each([
+  ['npm', '\\n> app@1.0.0 dev\\n> vite\\n\\n'],
+  ['yarn', 'yarn run v1.22.22\\nwarning package.json: No license field\\n$ vite\\n'],
+])('what %s says before a script does not tell how it began', async (_name, said) => {
+  const begin = (script: string) => start({ command: server(`printf '${said}'; ${script}`) }).answer
+  const [failed, running] = await Promise.all([
+    begin('sleep 2; echo port taken; exit 1'),
+    begin("sleep 2; echo '> Ready'; sleep 60"),
+  ])
+  expect(failed).toMatchObject({ exitCode: 1, stdout: expect.stringContaining('port taken') })
+  expect(running).toMatchObject({ stdout: expect.stringMatching(/> Ready\n$/), note: expect.any(String) })
+})
+
 test('what goes on in the background can be read on, and its end is told once, with the next command', async () => {
   const { takeEndedCommands } = await import('./ended-commands.ts')
   takeEndedCommands('session')

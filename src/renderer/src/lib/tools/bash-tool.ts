@@ -4,7 +4,7 @@ import { withoutControls } from '#shared/without-controls.ts'
 import { sessionCommands } from '../../base/ipc/session-commands.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
-import { detach, isDetached, tellDetached } from './detached-command.ts'
+import { detach, isAnnouncement, isDetached, tellDetached } from './detached-command.ts'
 import { noteTold, takeEndedCommands } from './ended-commands.ts'
 import { namesOwnFolder } from './file-reach.ts'
 import { createLiveOutput } from './live-output.ts'
@@ -179,6 +179,8 @@ async function startInBackground(command: string, wish: unknown, context: ToolCo
 
 /** A server has said where it listens, or why it cannot, once it prints no more. */
 const SILENCE_MS = 1000
+/** Until a script says something of its own, which some never do. */
+const LONGEST_START_MS = 5000
 const LONGEST_LOOK_MS = 10_000
 
 /** Until it has ended, or has printed something and then fallen silent. */
@@ -198,7 +200,7 @@ function untilSettled(id: string): Promise<void> {
       if (output === heard) return
       heard = output
       clearTimeout(silence)
-      silence = setTimeout(end, SILENCE_MS)
+      silence = setTimeout(end, isAnnouncement(output) ? LONGEST_START_MS : SILENCE_MS)
     }
     const limit = setTimeout(end, LONGEST_LOOK_MS)
     const stopListening = useAgentStore.subscribe(look)

@@ -9,6 +9,14 @@ import type { CommandResult } from '#shared/services/command-operations.ts'
 /** A command that sees to it by itself. */
 export const isDetached = (command: string) => /\b(?:nohup|setsid)\b/.test(command)
 
+/** What npm, pnpm and yarn say before a script begins: the script itself may still fail. */
+const ANNOUNCEMENT = /^(?:> .*(?:\r?\n> .*)+|\$ .*|npm .*|yarn run .*|warning \S*package\.json: .*)$/gm
+export const isAnnouncement = (output: string) => !output.replace(ANNOUNCEMENT, '').trim()
+
+/** The same for the shell of a server. */
+const LEAVE_ANNOUNCEMENT =
+  "sed -e '/^> /{$!N;/\\n> /d;}' -e '/^[$] /d;/^npm /d;/^yarn run /d;/^warning [^ ]*package[.]json: /d;/^$/d'"
+
 /**
  * Prints how it began, until it falls silent: by then a server has said where it listens, or why it cannot. What still
  * runs then is named behind, in the place of the errors. It has a process group of its own, by which all of it ends.
@@ -20,13 +28,14 @@ export const detach = (command: string): string => `
   process=$!
   set +m
   sleep 0.2 2>/dev/null
-  length=$(wc -c <"$log")
+  length=$(${LEAVE_ANNOUNCEMENT} "$log" | wc -c)
   for second in 1 2 3 4 5 6 7 8 9 10; do
     sleep 1
     kill -0 $process 2>/dev/null || break
     before=$length
-    length=$(wc -c <"$log")
+    length=$(${LEAVE_ANNOUNCEMENT} "$log" | wc -c)
     [ "$length" -gt 0 ] && [ "$length" -eq "$before" ] && break
+    [ "$length" -eq 0 ] && [ -s "$log" ] && [ $second -ge 5 ] && break
   done
   cat "$log"
   if kill -0 $process 2>/dev/null; then

@@ -146,6 +146,8 @@ test('what goes on in the background says how it began, and where it can be read
     exitCode: 3,
     stdout: "it's taken\n",
   })
+  const announced = "printf '\\n> app@1.0.0 dev\\n> vite\\n\\n'; sleep 2; echo taken; exit 1"
+  expect(await inBackground(announced)).toMatchObject({ exitCode: 1 })
   // Other tests on this machine have others.
   const seconds = 10_000 + process.pid
   const { stdout, note } = await inBackground(`echo up; sleep 2; echo on; sleep ${seconds} & wait`)
