@@ -60,6 +60,7 @@ export async function startApplication({
       ...process.env,
       DISPLAY: '',
       WAYLAND_DISPLAY: '',
+      ZENTHARI_NO_WINDOW: 'yes',
       // Not the keyring of whoever runs the tests.
       DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null',
       HOME: directory,

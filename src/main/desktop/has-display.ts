@@ -5,7 +5,8 @@ import { existsSync, readFileSync } from 'node:fs'
  * from afar or in a container.
  */
 export function hasDisplay(): boolean {
-  if (process.platform !== 'linux') return true
+  // Elsewhere there always is a screen, so tests say that they want none of it.
+  if (process.platform !== 'linux') return !process.env.ZENTHARI_NO_WINDOW
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   if (!DISPLAY) return Boolean(WAYLAND_DISPLAY)
   const number = DISPLAY.match(/^:(\d+)/)?.[1]
