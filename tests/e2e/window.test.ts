@@ -1,11 +1,12 @@
 /** The application in its real window, as it stands on a user's desktop. */
 import { execFile } from 'node:child_process'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { findBrowser } from '#main/desktop/browser/find-browser.ts'
 import { OFFERED_FILES } from '#shared/services/main-window.ts'
 import { connect, ENTRY } from '../support/application.ts'
 import { composerOf } from '../support/browser.ts'
@@ -246,4 +247,49 @@ test('whoever installed the application, and has no tray icon, is asked by its w
   await close()
   await question.getByRole('button', { name: '退出' }).click()
   expect(await installed.ended).toBe(0)
+})
+
+test('what a Mac brings to the browser of the window goes on to the own one of the user, and never back', async () => {
+  const [screen, ownHome] = await Promise.all([startDisplay(), mkdtemp(join(tmpdir(), 'zenthari-window-'))])
+  const appData = join(ownHome, 'Library', 'Application Support')
+  await Promise.all([
+    mkdir(appData, { recursive: true }),
+    mkdir(join(ownHome, '.config', 'Zenthari'), { recursive: true }),
+  ])
+  await symlink(join(ownHome, '.config', 'Zenthari'), join(appData, 'Zenthari'))
+  const log = join(ownHome, 'opened')
+  const real = `"${findBrowser()}" --no-sandbox`
+  const addProgram = (name: string, script: string) =>
+    writeFile(join(ownHome, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  // The system knows one running program of each kind, and hands it every address.
+  await addProgram(
+    'open',
+    `echo "system $1" >> '${log}'; exec ${real} --user-data-dir='${appData}/Zenthari/session-data' "$1"`,
+  )
+  await addProgram(
+    'chrome',
+    `case "$*" in *--user-data-dir=*) exec ${real} --remote-debugging-port=0 "$@";; esac; echo "own $*" >> '${log}'`,
+  )
+  const isMac = `Object.defineProperty(process, 'platform', { value: 'darwin' })`
+  const onMac = await startInWindow(ownHome, {
+    DISPLAY: screen.name,
+    PATH: `${ownHome}:${process.env.PATH}`,
+    CHROMIUM_PATH: join(ownHome, 'chrome'),
+    NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(isMac)}`,
+  })
+  onTestFinished(async () => {
+    onMac.process.kill('SIGKILL')
+    await screen.close()
+    await rm(ownHome, { recursive: true, force: true, maxRetries: 5 })
+  })
+  const page = await onMac.page()
+  const expected: string[] = []
+  for (const address of ['http://127.0.0.1:9/first', 'http://127.0.0.1:9/second']) {
+    await page.evaluate((address) => void window.open(address), address)
+    expected.push(`system ${address}`, `own ${address}`)
+    await vi.waitFor(
+      async () => expect((await readFile(log, 'utf8')).trim().split('\n')).toEqual(expected),
+      SOON,
+    )
+  }
 })

@@ -12,8 +12,21 @@ export function isAllowedOutside(url: string): boolean {
 }
 
 /** Answers an empty text, or what went wrong. */
-export async function openOutside(target: string): Promise<string> {
-  const [program, ...args] = openCommand(target)
+export function openOutside(target: string): Promise<string> {
+  return start(openCommand(target), target)
+}
+
+/**
+ * Opens what a Mac has brought to the window's browser: the system takes that for the user's own one, and would bring it
+ * back for ever. Started by its path, the browser looks for the user's own by itself. Without an address it is asked for a
+ * new window, as by a click in the Dock.
+ */
+export function openInOwnBrowser(program: string, address: string): Promise<string> {
+  const isPage = ['http:', 'https:', 'file:'].includes(URL.parse(address)?.protocol ?? '')
+  return start(isPage ? [program, address] : [program], address)
+}
+
+function start([program, ...args]: [string, ...string[]], target: string): Promise<string> {
   const child = spawn(program, args, {
     // The program that opens belongs to the user and outlives this application.
     detached: true,

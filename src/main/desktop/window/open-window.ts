@@ -12,6 +12,7 @@ import {
 import { browserArguments } from '../browser/browser-arguments.ts'
 import { setPreferences } from '../browser/browser-preferences.ts'
 import { prepareProfile, waitForLastBrowser } from '../browser/browser-profile.ts'
+import { openInOwnBrowser } from '../open-outside.ts'
 import { watchPageHealth } from './page-health.ts'
 import { applyPageRules } from './page-rules.ts'
 import { followBounds, type WindowBounds } from './window-bounds.ts'
@@ -73,7 +74,7 @@ async function furnish(
   browser: Browser,
   page: DevToolsSession,
   targetId: string,
-  { address, openUrl, onMaximizedChange, hasTrayIcon, askBeforeClosing, mayComeBack }: WindowNeeds,
+  { program, address, openUrl, onMaximizedChange, hasTrayIcon, askBeforeClosing, mayComeBack }: WindowNeeds,
 ): Promise<OpenWindow> {
   let isPageLost = false
   const load = () => {
@@ -104,9 +105,12 @@ async function furnish(
       if (!askBeforeClosing()) inBackground(hide())
     },
   })
-  // Whatever else opens a window is stopped before it loads; its address belongs in the user's browser.
+  // Whatever else opens a window is stopped before it loads; its address belongs in the user's browser. What the page asks
+  // for has none yet. Otherwise it comes from the browser's own menu or, on a Mac, from any other program.
   browser.on('Target.attachedToTarget', ({ targetInfo }) => {
-    openUrl(targetInfo.url || rules.openedAddress())
+    if (!targetInfo.url) openUrl(rules.takeOpenedAddress())
+    else if (process.platform === 'darwin') void openInOwnBrowser(program, targetInfo.url)
+    else openUrl(targetInfo.url)
     inBackground(browser.send('Target.closeTarget', { targetId: targetInfo.targetId }))
   })
 

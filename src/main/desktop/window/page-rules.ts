@@ -37,7 +37,7 @@ export function applyPageRules(
   page: DevToolsSession,
   frameId: string,
   { address, openUrl, onCloseRequest }: PageRules,
-): { applied: Promise<unknown>; openedAddress(): string } {
+): { applied: Promise<unknown>; takeOpenedAddress(): string } {
   /** Where the page is about to go, between the first sign of a navigation and its end. */
   let destination: string | undefined
   let isFollowed = false
@@ -95,7 +95,14 @@ export function applyPageRules(
     // The first page may have arrived before the browser began to tell of such things.
     destination = undefined
   })
-  return { applied, openedAddress: () => openedAddress }
+  return {
+    applied,
+    takeOpenedAddress() {
+      const address = openedAddress
+      openedAddress = ''
+      return address
+    },
+  }
 }
 
 function isSamePage(url: string, address: string): boolean {
