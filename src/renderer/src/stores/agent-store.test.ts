@@ -4,6 +4,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { beginPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
+import { findApprovalNeed } from './agent/approval-need.ts'
+import { toolCallsOf } from './agent/session-tool-calls.ts'
 import type { SubAgentEvent } from './agent/sub-agent-events.ts'
 import type { ToolCallState } from './agent/tool-calls.ts'
 
@@ -25,8 +27,18 @@ const call = (id: string, status: ToolCallState['status'], more?: Partial<ToolCa
   ...more,
 })
 
-function ask(sessionId: string, id: string, { signal } = new AbortController()) {
-  return store.getState().requestApproval(sessionId, call(id, 'running'), signal)
+/** As a run does. */
+async function ask(
+  sessionId: string,
+  id: string,
+  { signal } = new AbortController(),
+  asked: ToolCallState = call(id, 'running'),
+) {
+  const situation = { ...toolCallsOf(store.getState(), sessionId), autoApprove: false }
+  const requiresApproval = findApprovalNeed(asked, situation)
+  return (
+    !requiresApproval || store.getState().requestApproval(sessionId, { ...asked, requiresApproval }, signal)
+  )
 }
 
 const shown = () => {
@@ -68,24 +80,21 @@ test('sessions that run at once keep their calls, answers and allowed tools apar
 })
 
 test('a call that is asked about each time is no part of an earlier yes, and gives none', async () => {
-  const { requestApproval, resolveApproval } = store.getState()
-  const ask = (id: string, requiresApproval: ToolCallState['requiresApproval']) => {
-    const asked = call(id, 'running', { name: 'Write', requiresApproval })
-    return requestApproval('writing', asked, new AbortController().signal)
-  }
-  const allow = (id: string) => resolveApproval(id, true, 'writing')
+  const askToWrite = (id: string, requiresApproval: ToolCallState['requiresApproval']) =>
+    ask('writing', id, undefined, call(id, 'running', { name: 'Write', requiresApproval }))
+  const allow = (id: string) => store.getState().resolveApproval(id, true, 'writing')
   const steps = [
     { id: 'own', need: 'each time' },
     { id: 'outside', need: true },
     { id: 'own again', need: 'each time' },
   ] as const
   for (const { id, need } of steps) {
-    const answer = ask(id, need)
+    const answer = askToWrite(id, need)
     expect(store.getState().sessionToolCallsCache.writing?.pending.map((call) => call.id)).toEqual([id])
     allow(id)
     expect(await answer).toBe(true)
   }
-  expect(await ask('outside again', true)).toBe(true)
+  expect(await askToWrite('outside again', true)).toBe(true)
   store.getState().clearSessionData('writing')
 })
 

@@ -61,10 +61,7 @@ export interface AgentActions extends ProcessActions {
   /** Adds the call, or merges it into the one with its id. */
   addToolCall(sessionId: string, toolCall: ToolCallState): void
   updateToolCall(sessionId: string, toolCallId: string, patch: Partial<ToolCallState>): void
-  /**
-   * Puts the call before the user and waits for the answer. Yes at once when its tool was allowed earlier in
-   * the run, and nothing refused since; no when the run is stopped.
-   */
+  /** Puts the call before the user and waits for the answer, which is a no when the run is stopped. */
   requestApproval(sessionId: string, toolCall: ToolCallState, signal: AbortSignal): Promise<boolean>
   /** The user's answer to a call: of the session on screen, unless another one is named. */
   resolveApproval(toolCallId: string, isAllowed: boolean, sessionId?: string): void
@@ -138,13 +135,9 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           changeToolCalls(sessionId, (lists) => updateCall(lists, toolCallId, patch)),
 
         async requestApproval(sessionId, toolCall, signal) {
-          const { id, name, requiresApproval } = toolCall
-          const { approvedToolNames, hasRefused } = toolCallsOf(get(), sessionId)
-          const isForTask = typeof requiresApproval !== 'string'
-          if (isForTask && approvedToolNames.includes(name)) return true
+          const { id } = toolCall
           const answered = waitForAnswer(sessionId, id)
-          const need = isForTask && hasRefused ? 'this time' : requiresApproval
-          get().addToolCall(sessionId, { ...toolCall, requiresApproval: need, status: 'pending_approval' })
+          get().addToolCall(sessionId, { ...toolCall, status: 'pending_approval' })
           const stop = () => {
             // Whoever ends the work with a "no" has answered, too.
             if (toolCallsOf(get(), sessionId).pending.some((call) => call.id === id))

@@ -3,6 +3,8 @@
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { findApprovalNeed } from '../../stores/agent/approval-need.ts'
+import { toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { answersChat } from '../../stores/chat/session.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
@@ -136,18 +138,19 @@ function contextOf({ session, signal }: AgentRun): ToolContext {
   return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient, showBeside }
 }
 
-/** Where no step answers, only the user allows a call: here and now, earlier in this run, or for good in the settings. */
+/** Where no step answers, only the user allows a call. */
 function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
     const answer = answerBySteps(toolCall, run)
     if (answer !== undefined) return answer
-    // Where the agent has read what strangers have written, a yes to one command is none to theirs.
-    const isAskedEachTime = toolCall.requiresApproval === 'each time' || holdsChat(run.session)
-    if (!isAskedEachTime && useSettingsStore.getState().autoApprove) return true
-    // What the user has written meanwhile may take back what he has allowed before.
-    const hasWritten = getPendingSessionMessages(run.session.id).some(({ source }) => !source)
-    const need = isAskedEachTime ? 'each time' : hasWritten ? 'this time' : toolCall.requiresApproval
-    const asked = { ...toolCall, requiresApproval: need }
-    return useAgentStore.getState().requestApproval(run.session.id, asked, signal)
+    const { sessionId, session } = run
+    const requiresApproval = findApprovalNeed(toolCall, {
+      ...toolCallsOf(useAgentStore.getState(), sessionId),
+      autoApprove: useSettingsStore.getState().autoApprove,
+      holdsChat: holdsChat(session),
+      hasWritten: getPendingSessionMessages(sessionId).some(({ source }) => !source),
+    })
+    if (!requiresApproval) return true
+    return useAgentStore.getState().requestApproval(sessionId, { ...toolCall, requiresApproval }, signal)
   }
 }

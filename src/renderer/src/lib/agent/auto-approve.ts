@@ -5,6 +5,7 @@
 import { toast } from 'sonner'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
+import { findApprovalNeed } from '../../stores/agent/approval-need.ts'
 import { findOpenQuestion, toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { isAutoApproveInFile, useSettingsStore } from '../../stores/settings-store.ts'
@@ -32,8 +33,8 @@ export function keepAutoApprove(): () => void {
 function allowWaiting(): void {
   const state = useAgentStore.getState()
   const { sessionId } = findOpenQuestion(state)
-  for (const { id, requiresApproval } of toolCallsOf(state, sessionId ?? null).pending)
-    if (requiresApproval !== 'each time') state.resolveApproval(id, true, sessionId)
+  for (const call of toolCallsOf(state, sessionId ?? null).pending)
+    if (!findApprovalNeed(call, { autoApprove: true })) state.resolveApproval(call.id, true, sessionId)
 }
 
 const turnOn = () => useSettingsStore.getState().updateSettings({ autoApprove: true })

@@ -1,0 +1,23 @@
+import type { SessionToolCalls } from './tool-call-lists.ts'
+import type { ApprovalNeed, ToolCallState } from './tool-calls.ts'
+
+/** What is known while a call waits to begin. */
+interface Situation extends Partial<Pick<SessionToolCalls, 'approvedToolNames' | 'hasRefused'>> {
+  /** The user has switched the questions off. */
+  autoApprove: boolean
+  /** Strangers' words stand in the conversation: what the agent wants may be what they want. */
+  holdsChat?: boolean
+  /** A message of the user waits, which may take back what he has allowed before. */
+  hasWritten?: boolean
+}
+
+/** Whether the user is asked about a call that needs his approval, and how long his yes holds. False: it runs unasked. */
+export function findApprovalNeed(
+  { name, requiresApproval }: Pick<ToolCallState, 'name' | 'requiresApproval'>,
+  { autoApprove, holdsChat, hasWritten, hasRefused, approvedToolNames = [] }: Situation,
+): ApprovalNeed {
+  if (holdsChat || requiresApproval === 'each time') return 'each time'
+  if (autoApprove) return false
+  if (hasWritten || hasRefused || requiresApproval === 'this time') return 'this time'
+  return !approvedToolNames.includes(name)
+}
