@@ -24,6 +24,7 @@ import {
   toggleRightPanel,
   toggleTheme,
 } from '../components/shortcuts/window-keys.ts'
+import { isMac } from '../components/ui/command-key.ts'
 import { stopStreaming } from '../lib/agent/run-control.ts'
 import { backUpSessions } from '../lib/session-backup/back-up-sessions.ts'
 import type { shortcuts as texts } from '../locales/en/settings/shortcuts.ts'
@@ -75,7 +76,14 @@ export const shortcuts: Shortcut[] = [
     run: toggleRightPanel,
   },
   { group: 'navigation', keys: 'Ctrl+K', label: 'commandPalette', run: togglePalette },
-  { group: 'navigation', keys: 'Ctrl+↑/↓', label: 'prevNextSession', run: selectNeighbour },
+  {
+    group: 'navigation',
+    keys: 'Ctrl+↑/↓',
+    label: 'prevNextSession',
+    run: selectNeighbour,
+    // A Mac has no other keys for the ends of a text.
+    isUseful: () => !(isMac && isWritingText()),
+  },
   { group: 'navigation', keys: 'Ctrl+1/2/3', label: 'switchMode', run: chooseModeByKey },
   {
     group: 'navigation',

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { focusComposer } from '../chat/composer/composer-field.ts'
+import { nameKeys } from '../ui/command-key.ts'
 import { SegmentedControl } from '../ui/RadioGroup.tsx'
 import { chooseMode } from './choose-mode.ts'
 import { shownModes } from './modes.ts'
@@ -23,7 +24,7 @@ export function ModeSwitcher() {
         value,
         label: t(labelKey),
         icon: <Icon aria-hidden />,
-        hint: `${t(labelKey)} (Ctrl+${index + 1})`,
+        hint: nameKeys(`${t(labelKey)} (Ctrl+${index + 1})`),
       }))}
     />
   )

@@ -5,6 +5,7 @@ import { openOutside, readOutsideAddress } from '../../lib/open-outside.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { IconButton } from '../ui/Button.tsx'
+import { nameKeys } from '../ui/command-key.ts'
 import { RightPanelToggle } from './RightPanelToggle.tsx'
 import { AccountButton } from './title-bar/AccountButton.tsx'
 import { BackgroundCommands } from './title-bar/BackgroundCommands.tsx'
@@ -26,14 +27,14 @@ export function TitleBar() {
       <StatusChips />
       <BackgroundCommands />
       <IconButton
-        label={t('topbar.shortcuts')}
+        label={nameKeys(t('topbar.shortcuts'))}
         icon={<Keyboard />}
         tooltipSide="bottom"
         onClick={() => setShortcutsOpen(true)}
       />
       <HelpLink />
       <IconButton
-        label={t('topbar.settings')}
+        label={nameKeys(t('topbar.settings'))}
         icon={<Settings />}
         tooltipSide="bottom"
         onClick={() => setSettingsOpen(true)}

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { type ShortcutGroup, shortcuts } from '../../features/shortcuts.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { nameKeys } from '../ui/command-key.ts'
 import { Dialog } from '../ui/Dialog.tsx'
 
 const GROUPS: ShortcutGroup[] = ['general', 'navigation', 'chatGroup', 'toolPermissions']
@@ -36,7 +37,7 @@ export function KeyboardShortcutsDialog() {
                 <div key={label} className="flex min-h-7 items-center gap-3">
                   <dt className="min-w-0 flex-1">{t(`shortcuts.${label}`)}</dt>
                   <dd className="ui-keys">
-                    <kbd>{keys}</kbd>
+                    <kbd>{nameKeys(keys)}</kbd>
                   </dd>
                 </div>
               ))}

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { matchesKeys } from './matches-keys.ts'
 
 const press = (text: string) => {
@@ -31,3 +31,13 @@ test.each([
   ['Escape', 'Escape', true],
   ['Escape', 'ctrl Escape', false],
 ])('%s with %s: %s', (keys, pressed, expected) => expect(matchesKeys(keys, press(pressed))).toBe(expected))
+
+test('on a Mac, Control stays with the text that is written', async () => {
+  vi.stubGlobal('navigator', { userAgent: 'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)' })
+  vi.resetModules()
+  const onMac = await import('./matches-keys.ts')
+  vi.unstubAllGlobals()
+  const presses = ['cmd d', 'ctrl d', 'ctrl cmd d']
+  expect(presses.map((pressed) => onMac.matchesKeys('Ctrl+D', press(pressed)))).toEqual([true, false, false])
+  expect(onMac.matchesKeys('Escape', press('ctrl Escape'))).toBe(false)
+})

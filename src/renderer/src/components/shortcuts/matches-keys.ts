@@ -1,3 +1,5 @@
+import { isMac } from '../ui/command-key.ts'
+
 /** The names of keys that the dialog shortens. */
 const KEYS: Record<string, string> = {
   '↑': 'arrowup',
@@ -8,7 +10,7 @@ const KEYS: Record<string, string> = {
 
 /**
  * Whether a press is the one that a text such as "Ctrl+Shift+N" or "Ctrl+↑/↓" names. Control and the Command key count
- * alike. Only letters look at a Shift that is not named: on many keyboards "/" and the digits need it.
+ * alike, but on a Mac, where Control has other work. Only letters look at a Shift that is not named: on many keyboards "/" and the digits need it.
  */
 export function matchesKeys(
   keys: string,
@@ -19,6 +21,7 @@ export function matchesKeys(
   const alternatives = last.length > 1 ? last.split('/') : [last]
   const key = press.key.toLowerCase()
   if (!alternatives.some((name) => (KEYS[name] ?? name.toLowerCase()) === key)) return false
+  if (isMac && press.ctrlKey) return false
   if ((press.ctrlKey || press.metaKey) !== names.includes('Ctrl')) return false
   return names.includes('Shift') ? press.shiftKey : !press.shiftKey || !/^[a-z]$/.test(key)
 }

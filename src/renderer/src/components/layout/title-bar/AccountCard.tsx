@@ -7,6 +7,7 @@ import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
+import { nameKeys } from '../../ui/command-key.ts'
 import { useTheme } from '../../ui/ThemeProvider.tsx'
 import { AccountPicture } from './AccountPicture.tsx'
 
@@ -58,7 +59,7 @@ function SettingRows() {
         hint={language === 'zh' ? 'English' : '中文'}
         onClick={() => updateSettings({ language: language === 'zh' ? 'en' : 'zh' })}
       />
-      <CardRow icon={<Settings />} label={t('topbar.settings')} onClick={openSettings} />
+      <CardRow icon={<Settings />} label={nameKeys(t('topbar.settings'))} onClick={openSettings} />
     </>
   )
 }
@@ -81,7 +82,7 @@ export function SignInCard() {
         {t('account.signIn')}
       </Button>
       <Button className="w-full" onClick={openSettings}>
-        {t('topbar.settings')}
+        {nameKeys(t('topbar.settings'))}
       </Button>
     </div>
   )
