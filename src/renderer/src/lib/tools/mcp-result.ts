@@ -9,15 +9,19 @@ export function toToolResult(result: unknown): ToolResultContent {
   const { content, structuredContent, ...rest } = Object(result)
   if (!Array.isArray(content)) return checkLength(JSON.stringify(result), ASK_FOR_LESS)
   const pictures: ImageBlock[] = []
-  const text = JSON.stringify({
+  const described = {
     ...rest,
     content: content.map((item) => withoutBytes(item, pictures)),
     // Newer servers say everything twice, for programs and for people.
     ...(structuredContent !== undefined && !saysSame(content, structuredContent) && { structuredContent }),
-  })
+  }
+  const files = new Set(content.map(bytesOf).filter(Boolean))
+  const text = JSON.stringify(described, (_name, value) => (files.has(value) ? undefined : value))
   checkLength(text, ASK_FOR_LESS)
   return pictures.length ? [{ type: 'text', text }, ...pictures] : text
 }
+
+const bytesOf = (item: unknown): unknown => Object(item).data ?? Object(Object(item).resource).blob
 
 /** As letters, one file would fill the model's context. */
 function withoutBytes(item: unknown, pictures: ImageBlock[]): unknown {

@@ -64,6 +64,23 @@ test.each<[string, object, unknown]>([
     '{"content":[{"type":"resource","resource":{"uri":"a:b","mimeType":"application/gzip","bytes":3}},{"type":"audio","mimeType":"audio/wav","bytes":3}]}',
   ],
   [
+    'files that come once more for programs',
+    {
+      content: [
+        { type: 'image', mimeType: 'image/png', data: blob },
+        { type: 'audio', mimeType: 'audio/wav', data: 'BBBB' },
+      ],
+      structuredContent: { shot: { width: 2, data: blob }, sound: 'BBBB' },
+    },
+    [
+      {
+        type: 'text',
+        text: '{"content":[{"type":"image","mimeType":"image/png"},{"type":"audio","mimeType":"audio/wav","bytes":3}],"structuredContent":{"shot":{"width":2}}}',
+      },
+      picture,
+    ],
+  ],
+  [
     'what is said twice',
     { content: [{ type: 'text', text: '{ "n": 1 }' }], structuredContent: { n: 1 } },
     '{"content":[{"type":"text","text":"{ \\"n\\": 1 }"}]}',
