@@ -45,26 +45,25 @@ function errorPage(message: string): string {
   return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
 }
 
-/** The message travels in the environment, out of reach of every shell's quoting. */
-const SYSTEM_MESSAGES: Partial<Record<NodeJS.Platform, [string, ...string[]][]>> = {
-  darwin: [['osascript', '-e', `display alert "${TITLE}" message (system attribute "MESSAGE") as critical`]],
-  win32: [
-    [
-      'powershell',
-      '-NoProfile',
-      '-Command',
-      `Add-Type -AssemblyName System.Windows.Forms; [Windows.Forms.MessageBox]::Show($env:MESSAGE, "${TITLE}")`,
-    ],
-  ],
-}
-
-async function showBySystem(message: string): Promise<void> {
-  const commands = SYSTEM_MESSAGES[process.platform] ?? [
+/** The message travels apart from every script, out of reach of its quoting. */
+function systemMessages(message: string): [string, ...string[]][] {
+  if (process.platform === 'darwin') {
+    const script = 'on run argv\ndisplay alert (item 1 of argv) message (item 2 of argv) as critical\nend run'
+    return [['osascript', '-e', script, TITLE, message]]
+  }
+  if (process.platform === 'win32') {
+    const script = `Add-Type -AssemblyName System.Windows.Forms; [Windows.Forms.MessageBox]::Show($env:MESSAGE, "${TITLE}")`
+    return [['powershell', '-NoProfile', '-Command', script]]
+  }
+  return [
     ['zenity', '--error', '--no-markup', `--text=${message}`],
     ['kdialog', '--error', message],
     ['xmessage', '-center', message],
   ]
-  for (const [program, ...args] of commands) {
+}
+
+async function showBySystem(message: string): Promise<void> {
+  for (const [program, ...args] of systemMessages(message)) {
     const child = spawn(program, args, { stdio: 'ignore', env: { ...process.env, MESSAGE: message } })
     // Whoever ends Zenthari in the terminal has read the message there.
     process.once('exit', () => child.kill())
