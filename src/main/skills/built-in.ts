@@ -2,11 +2,11 @@
  * The skills that come with the application. Each is copied once, so that one that was deleted stays away; a newer
  * version of it replaces the copy only while nobody has changed that.
  */
-import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
 import { openJsonFile } from '../json-file.ts'
+import { listEntries } from '../list-entries.ts'
 import { RESOURCES } from '../resources.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import { copyBuiltInSkill, listBuiltInFiles } from './built-in-files.ts'
@@ -49,7 +49,7 @@ export function openBuiltInSkills(host: Pick<Host, 'whenStopping'>, resources = 
     /** A failure is logged, and costs only the skill that it concerns. */
     async install(): Promise<void> {
       const skills = join(resources, 'skills')
-      const entries = (await readdir(skills, { withFileTypes: true }).catch(unlessMissing)) ?? []
+      const entries = (await listEntries(skills).catch(unlessMissing)) ?? []
       const copies = await file.read()
       for (const { name } of entries.filter((entry) => entry.isDirectory())) {
         await renew(name, copies[name]).catch((error) =>

@@ -1,9 +1,10 @@
 /** The files of a skill. */
 import { isUtf8 } from 'node:buffer'
 import { createHash } from 'node:crypto'
-import { lstat, readdir } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SkillFileEntry } from '#shared/services/skills.ts'
+import { listEntries } from '../list-entries.ts'
 import { readBytes, readPieces } from '../read-bytes.ts'
 import { endingOf } from './names.ts'
 
@@ -17,7 +18,7 @@ export interface FoundFile extends SkillFileEntry {
 
 /** Every file, at any depth. Links are named and never followed. */
 export async function listFiles(folder: string, within = ''): Promise<FoundFile[]> {
-  const entries = await readdir(join(folder, within), { withFileTypes: true })
+  const entries = await listEntries(join(folder, within))
   const files: FoundFile[] = []
   for (const entry of entries.toSorted((one, other) => (one.name < other.name ? -1 : 1))) {
     const name = within ? `${within}/${entry.name}` : entry.name

@@ -7,6 +7,7 @@ import { randomBytes } from 'node:crypto'
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getDataDir } from '../data-directory.ts'
+import { listEntries } from '../list-entries.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import { failure } from './failure.ts'
 import { isFolderName } from './names.ts'
@@ -82,7 +83,7 @@ export async function tidyUp(): Promise<void> {
 
 /** Every folder with a text for agents. */
 export async function listSkillNames(): Promise<string[]> {
-  const entries = (await readdir(skillsFolder(), { withFileTypes: true }).catch(unlessMissing)) ?? []
+  const entries = (await listEntries(skillsFolder()).catch(unlessMissing)) ?? []
   return entries
     .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.zenthari-'))
     .map(({ name }) => name)

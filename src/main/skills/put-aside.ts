@@ -6,6 +6,7 @@
 import { lstat, mkdir, readdir, realpath, rm, utimes, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import type { SkillRisk } from '#shared/services/skills.ts'
+import { listEntries } from '../list-entries.ts'
 import { readPieces } from '../read-bytes.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { failure } from './failure.ts'
@@ -104,7 +105,7 @@ export async function putFolderAside(source: string, signal: AbortSignal): Promi
       leaveOut({ severity, category: 'filesystem', detail, file })
 
     const copyAll = async (folder: string, within: string): Promise<void> => {
-      for (const entry of await readdir(folder, { withFileTypes: true })) {
+      for (const entry of await listEntries(folder)) {
         signal.throwIfAborted()
         const path = within + entry.name
         const from = join(folder, entry.name)

@@ -1,11 +1,12 @@
 import { once } from 'node:events'
 import { createWriteStream, type Stats } from 'node:fs'
-import { type FileHandle, open, readdir, readlink, stat } from 'node:fs/promises'
+import { type FileHandle, open, readlink, stat } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import { deflateRaw } from 'node:zlib'
 import { ZipFile } from 'yazl'
+import { listAllEntries } from '../list-entries.ts'
 import { unlessMissing } from '../unless-missing.ts'
 
 interface PackOptions {
@@ -61,9 +62,7 @@ export async function packFolder(
   const packed: PackedFolder = { count: 0, apart: [], closed: [] }
 
   const pack = async () => {
-    const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch((error) =>
-      unlessUnnamed(error.path, error),
-    )
+    const entries = await listAllEntries(folder).catch((error) => unlessUnnamed(error.path, error))
     for (const entry of entries) {
       either.throwIfAborted()
       const path = join(entry.parentPath, entry.name)

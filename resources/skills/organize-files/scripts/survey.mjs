@@ -1,7 +1,7 @@
 /** Says what lies in a folder: kinds, ages, sizes, and what is there twice. */
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { readdir, stat } from 'node:fs/promises'
+import { lstat, readdir, stat } from 'node:fs/promises'
 import { extname, join, relative, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { Refusal, run, writeResult } from './shared/command-line.mjs'
@@ -69,38 +69,33 @@ const OF_SYSTEM =
   /^(?:desktop\.ini|thumbs\.db|ehthumbs\.db|lost\+found|\$recycle\.bin|system volume information)$/i
 
 async function list(top, folder, wholes, closed) {
-  const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+  const entries = await readdir(folder).catch((error) => {
     if (!['EACCES', 'EPERM'].includes(error.code)) throw error
     closed.push(relative(top, folder))
     return []
   })
   if (
     folder !== top &&
-    entries.some(({ name }) =>
-      WHOLES.some((mark) => name === mark || (mark === '.sln' && name.endsWith(mark))),
-    )
+    entries.some((name) => WHOLES.some((mark) => name === mark || (mark === '.sln' && name.endsWith(mark))))
   ) {
     wholes.push(relative(top, folder))
     return []
   }
   const files = []
-  for (const entry of entries.toSorted((one, other) =>
-    one.name.localeCompare(other.name, 'en', { numeric: true }),
-  )) {
-    const path = join(folder, entry.name)
+  for (const name of entries.toSorted((one, other) => one.localeCompare(other, 'en', { numeric: true }))) {
+    const path = join(folder, name)
     // Hidden files belong to programs; links lead elsewhere.
-    if (entry.name.startsWith('.') || OF_SYSTEM.test(entry.name)) continue
-    if (entry.isDirectory() && /\.(?:app|photoslibrary|bundle)$/i.test(entry.name))
-      wholes.push(relative(top, path))
-    else if (entry.isDirectory()) for (const file of await list(top, path, wholes, closed)) files.push(file)
-    else if (entry.isFile()) {
-      const { size, mtime } = await stat(path)
+    if (name.startsWith('.') || OF_SYSTEM.test(name)) continue
+    // The list itself would call each file that OneDrive keeps a link.
+    const found = await lstat(path)
+    if (found.isDirectory() && /\.(?:app|photoslibrary|bundle)$/i.test(name)) wholes.push(relative(top, path))
+    else if (found.isDirectory()) for (const file of await list(top, path, wholes, closed)) files.push(file)
+    else if (found.isFile())
       files.push({
         name: relative(top, path).replaceAll('\\', '/'),
-        size,
-        changed: mtime.toISOString().slice(0, 10),
+        size: found.size,
+        changed: found.mtime.toISOString().slice(0, 10),
       })
-    }
   }
   return files
 }

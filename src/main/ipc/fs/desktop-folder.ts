@@ -1,16 +1,17 @@
 /** Where the user's desktop is: its name depends on the language, and Windows may keep it in OneDrive. */
 import { exec } from 'node:child_process'
-import { readdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import type { DesktopDirectory } from '#shared/services/fs.ts'
+import { listEntries } from '../../list-entries.ts'
 
 const SHELL_FOLDERS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders'
 
 export async function listDesktopDirectories() {
   const desktopPath = (await findDesktop().catch(() => undefined)) ?? join(homedir(), 'Desktop')
-  const entries = await readdir(desktopPath, { withFileTypes: true })
+  const entries = await listEntries(desktopPath)
   const folders = entries
     .filter((entry) => entry.isDirectory())
     .map(({ name }): DesktopDirectory => ({ name, path: join(desktopPath, name), isDesktop: false }))

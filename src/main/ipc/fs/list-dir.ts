@@ -1,8 +1,8 @@
-import type { Dirent } from 'node:fs'
-import { readdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { packFolder } from '#shared/packed-folder.ts'
 import type { DirEntry, PackedFolder } from '#shared/services/file-operations.ts'
+import { type Entry, listEntries } from '../../list-entries.ts'
 
 interface ListRequest {
   path: string
@@ -10,9 +10,9 @@ interface ListRequest {
 }
 
 export async function listDir({ path, followsLinks }: ListRequest): Promise<PackedFolder> {
-  const found = await readdir(path, { withFileTypes: true })
+  const found = await listEntries(path)
   const start = join(path, '-').slice(0, -1)
-  const types = new Map<Dirent, DirEntry['type']>()
+  const types = new Map<Entry, DirEntry['type']>()
   const links = found.filter((entry) => followsLinks && entry.isSymbolicLink())
   await Promise.all(links.map(async (link) => types.set(link, await typeBehind(start + link.name))))
   return packFolder(

@@ -1,6 +1,6 @@
-import { type Dirent, readdirSync } from 'node:fs'
 import { sep } from 'node:path'
 import type { PathFilter } from '#shared/path-pattern.ts'
+import { type Entry, listEntriesSync } from '../../list-entries.ts'
 import { isPassedOver, VERSION_CONTROL } from './searched-files.ts'
 
 /**
@@ -11,7 +11,7 @@ import { isPassedOver, VERSION_CONTROL } from './searched-files.ts'
 export function walkFolder(
   root: string,
   filter: PathFilter,
-  visit: (path: string, entry: Dirent) => boolean,
+  visit: (path: string, entry: Entry) => boolean,
   closed: string[],
 ): string[] {
   const notSearched: string[] = []
@@ -34,9 +34,9 @@ export function walkFolder(
   }
 
   /** A search goes on past a folder that belongs to somebody else. */
-  function listFolder(folder: string): Dirent[] {
+  function listFolder(folder: string): Entry[] {
     try {
-      return readdirSync(root + sep + folder, { withFileTypes: true })
+      return listEntriesSync(root + sep + folder)
     } catch {
       if (folder) notSearched.push(folder)
       return []
