@@ -36,7 +36,7 @@ export async function checkPlace(file: FileHandle, real: string): Promise<void> 
 /** Node has no name for it: the folder is only found, and need not be readable. */
 const O_PATH = 0o10000000
 /** Only Linux has them, and not every container. */
-const HAS_PATHS_OF_OPEN_FILES = existsSync('/proc/self/fd')
+const HAS_PATHS_OF_OPEN_FILES = process.platform === 'linux' && existsSync('/proc/self/fd')
 
 /**
  * Gives `work` a path for the folder that leads nowhere else, whatever becomes meanwhile of the folders on the way there,
