@@ -33,9 +33,15 @@ export function readError(given: unknown): ProviderFailure {
   const known = [type, code].find((name) => textOf(name) && name !== 'error')
   return {
     type: textOf(known) ?? 'api_error',
-    message: textOf(message) ?? textOf(given) ?? JSON.stringify(given),
+    message: readRelayed(given) || (textOf(message) ?? textOf(given) ?? JSON.stringify(given)),
     ...(countOf(code) >= 400 && countOf(code) < 600 && { status: countOf(code) }),
   }
+}
+
+/** What the service behind a relay has answered. The relay itself says of it only that it was a failure. */
+export function readRelayed(error: unknown): string | undefined {
+  const { raw } = objectOf(objectOf(error).metadata)
+  return isObject(raw) ? JSON.stringify(raw) : textOf(raw)?.trim()
 }
 
 /** A count that was not reported, or reported as 0, is left out of a usage. */

@@ -4,6 +4,7 @@ import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
 import { findFailureKind } from '../../base/api/failure-kind.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
+import { readReason } from '../../base/api/reason.ts'
 import { RequestError } from '../../base/api/request-error.ts'
 import { withNote } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
@@ -62,26 +63,3 @@ export function nameService(config: ProviderConfig): string {
 /** Its key is the token of a sign-in, which nobody has ever seen. */
 export const isBySignIn = (provider: Pick<ProviderRecord, 'authMode'> | undefined): boolean =>
   provider?.authMode !== undefined && provider.authMode !== 'apiKey'
-
-const LONGEST_REASON = 300
-
-/** The service's own words in one line. */
-export function readReason(answer: string): string {
-  const body = answer.trim()
-  // A web page says nothing in one line.
-  if (body.startsWith('<')) return ''
-  return (readMessage(body) ?? body).replace(/\s+/g, ' ').slice(0, LONGEST_REASON)
-}
-
-/** Each service has its own place for it, and some put a list around it. */
-function readMessage(body: string): string | undefined {
-  try {
-    const [answer] = [JSON.parse(body)].flat()
-    const { error, message, detail, error_description, msg } = Object(answer)
-    return [error?.message, message, error_description, msg, error, detail?.error, detail].find(
-      (text) => typeof text === 'string',
-    )
-  } catch {
-    return undefined
-  }
-}

@@ -87,9 +87,11 @@ test.each([
   '{"error":"No"}',
   '{"detail":"No"}',
   '{"detail":{"error":"No"}}',
+  '{"error":{"message":"Provider returned error","code":429,"metadata":{"raw":"No","provider_name":"Other"}}}',
+  '{"error":{"message":"Provider returned error","metadata":{"raw":"{\\"error\\":{\\"message\\":\\"No\\"}}"}}}',
   ' No\n',
 ])('of the answer %s the user reads the message', async (body) => {
-  const { readReason } = await import('./explain-failure.ts')
+  const { readReason } = await import('../../base/api/reason.ts')
   expect(readReason(body)).toBe('No')
 })
 

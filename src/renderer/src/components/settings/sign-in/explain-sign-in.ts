@@ -1,6 +1,6 @@
 import { errorMessage } from '#shared/error-message.ts'
+import { readReason } from '../../../base/api/reason.ts'
 import { RequestError } from '../../../base/api/request-error.ts'
-import { readReason } from '../../../lib/agent/explain-failure.ts'
 import { OAuthAddressError } from '../../../lib/provider-sign-in/oauth-flow.ts'
 import { withNote } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
