@@ -78,6 +78,13 @@ export function findFailureKind({ message: words, status, errorType = '' }: Fail
   return isRefused ? 'requestRefused' : 'noModelServer'
 }
 
+/** What services call it when their filter refuses what a conversation holds. */
+const FILTERED =
+  /data_?inspection|content[_ ](filter|management policy|exists risk)|SensitiveContent|"code": ?"1301"|敏感内容|(prompt|input|request)\b.{1,40}\bflagged/i
+
+export const isFiltered = ({ message, errorType = '' }: Failure): boolean =>
+  FILTERED.test(`${message} ${errorType}`)
+
 /**
  * Whether the conversation is more than the model takes; each service has its own words for it. It may also be more than
  * Anthropic allows in a minute: then no waiting helps.

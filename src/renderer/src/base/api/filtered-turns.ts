@@ -3,8 +3,13 @@
  * refused before. So the question whose answer it has ended stays on the screen alone.
  */
 import { isTask } from './context.ts'
-import { beginWith } from './half-answers.ts'
+import { isFiltered } from './failure-kind.ts'
+import { beginWith, hasBegun } from './half-answers.ts'
 import { blocksOf, type UnifiedMessage } from './messages.ts'
+import type { APIProvider, StreamEvent } from './provider.ts'
+import { readReason } from './reason.ts'
+import { ApiStreamError } from './stream-request.ts'
+import { startClock } from './timing.ts'
 
 const WAS_AT_WORK = `<system-reminder>
 The user's message before this one and your answer to it are left out, since the filter of your service has refused them. What you had done by then stays done: look at the files before you rely on them.
@@ -16,7 +21,12 @@ export function leaveOutFiltered(messages: UnifiedMessage[]): UnifiedMessage[] {
   for (const [index, answer] of messages.entries()) {
     const isFiltered = blocksOf(answer).some((block) => block.type === 'cut_off' && block.reason === 'filter')
     if (!isFiltered) continue
-    const start = messages.slice(0, index).findLastIndex(isTask)
+    const asked = messages.slice(0, index).findLastIndex(isTask)
+    // It may as well have meant what was asked before, if that has no answer either.
+    const answered = messages
+      .slice(0, Math.max(asked, 0))
+      .findLastIndex((message) => message.role === 'assistant' && hasBegun(message))
+    const start = messages.findIndex((message, at) => at > answered && isTask(message))
     const next = messages.findIndex((message, at) => at > index && isTask(message))
     const turn = messages.slice(Math.max(start, 0), next < 0 ? undefined : next)
     for (const message of turn) left.add(message)
@@ -27,4 +37,28 @@ export function leaveOutFiltered(messages: UnifiedMessage[]): UnifiedMessage[] {
   return messages
     .filter((message) => !left.has(message))
     .map((message) => beginWith(told.get(message), message))
+}
+
+/** Some filters refuse the request, or report a failure in the middle of the answer: to its user that is an end like any other. */
+export function endFiltered(provider: APIProvider): APIProvider {
+  return {
+    ...provider,
+    async *sendMessage(...question) {
+      const clock = startClock()
+      const end = (message: string): StreamEvent => {
+        const explanation = readReason(message)
+        const timing = clock.read(0)
+        return { type: 'message_end', cutOff: 'filter', ...(explanation && { explanation }), timing }
+      }
+      try {
+        for await (const event of provider.sendMessage(...question)) {
+          const { message = '', type = '' } = event.type === 'error' ? event.error : {}
+          yield isFiltered({ message, errorType: type }) ? end(message) : event
+        }
+      } catch (error) {
+        if (!(error instanceof ApiStreamError && isFiltered(error))) throw error
+        yield end(error.message)
+      }
+    },
+  }
 }

@@ -38,7 +38,7 @@ export function beginWith(reminder: string | undefined, message: UnifiedMessage)
     : { ...message, content: [{ type: 'text', text: reminder }, ...content] }
 }
 
-const hasBegun = (answer: UnifiedMessage): boolean =>
+export const hasBegun = (answer: UnifiedMessage): boolean =>
   textsOf(answer.content).some((text) => text.trim()) ||
   blocksOf(answer).some(({ type }) => type === 'thinking' || type === 'tool_use')
 

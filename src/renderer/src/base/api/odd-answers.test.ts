@@ -294,6 +294,25 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
     ],
   ],
   [
+    'a filter that reports a failure in the middle of the answer',
+    'openai-chat',
+    send(delta({ content: 'So' }), {
+      error: { code: 'data_inspection_failed', message: 'Output data may contain inappropriate content.' },
+    }),
+    [
+      { type: 'text_delta', text: 'So' },
+      end({ cutOff: 'filter', explanation: 'Output data may contain inappropriate content.' }),
+    ],
+  ],
+  [
+    'what the service behind a relay has said',
+    'openai-chat',
+    send({
+      error: { code: 502, message: 'Provider returned error', metadata: { raw: 'upstream is at its limit' } },
+    }),
+    [{ type: 'error', error: { type: 'api_error', message: 'upstream is at its limit', status: 502 } }],
+  ],
+  [
     'a call that the model has spoilt is no matter of a filter, which would leave out the whole turn',
     'openai-chat',
     send(delta({ role: 'assistant' }, 'function_call_filter: MALFORMED_FUNCTION_CALL')),

@@ -4,7 +4,7 @@
  * holds for that service and model until the next start.
  */
 import { questionOf } from './context.ts'
-import { findFailureKind } from './failure-kind.ts'
+import { findFailureKind, isFiltered } from './failure-kind.ts'
 import { blocksOf, type ContentBlock, findPictures, type UnifiedMessage } from './messages.ts'
 import { OPENAI, servesOpenAIModels } from './openai-api.ts'
 import type { ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
@@ -62,6 +62,7 @@ export function giveWay(refused: RefusedRequest, refusals: Refusals): Change {
   const { status = 0, message } = refused.failure
   // The page of a proxy names nothing.
   if (!REFUSED.includes(status) || (status !== 413 && message.trimStart().startsWith('<'))) return false
+  if (isFiltered(refused.failure)) return false
   for (const step of isBadRequest(refused.failure) ? STEPS : [changeAnswers, leaveOutPictures]) {
     const change = step(refused, refusals)
     if (change) return change

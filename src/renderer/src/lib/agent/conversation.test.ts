@@ -1049,6 +1049,36 @@ test.each<[ProviderType, 'chat' | 'tavrin', string, string]>([
   },
 )
 
+test.each([
+  [
+    400,
+    '{"error":{"code":"data_inspection_failed","message":"Input data may contain inappropriate content."}}',
+    'Input data may contain inappropriate content.',
+  ],
+  [400, '{"error":{"code":"1301","message":"No"}}', 'No'],
+  [400, '{"error":{"message":"Content Exists Risk","type":"invalid_request_error"}}', 'Content Exists Risk'],
+  [
+    403,
+    '{"error":{"message":"Your chosen model requires moderation and your input was flagged for \\"x\\"","code":403}}',
+    'Your chosen model requires moderation and your input was flagged for "x"',
+  ],
+])('what a filter has refused is left out from then on: %i %s', async (status, body, explanation) => {
+  const id = open()
+  page.model.setScript([[{ status: 400, body: 'Odd' }]])
+  await send('First rude word')
+  await ended(id)
+  page.model.setScript(({ body: sent }) =>
+    JSON.stringify(sent).includes('rude') ? [{ status, body }] : [{ text: 'Four' }],
+  )
+  await send('Go on')
+  await ended(id)
+  const [answer] = parts.useChatStore.getState().getSessionMessages(id).slice(-1)
+  expect(answer?.content.at(-1)).toEqual({ type: 'cut_off', reason: 'filter', explanation })
+  await send('What is 2+2?')
+  await ended(id)
+  expect(transcript(id).at(-1)).toBe('assistant: Four')
+})
+
 test('a model that reads for long is waited for, and the conversation says so', async () => {
   const waitsOf = () => parts.useWaitingStore.getState().waits.map(({ sessionId, text }) => [sessionId, text])
   const read = Promise.withResolvers<void>()
