@@ -1,12 +1,11 @@
 /** A turn in which the model works with tools: gathers what it is told and offered, then lets it work. */
 
 import type { UnifiedMessage } from '../../base/api/messages.ts'
-import type { ToolDefinition } from '../../base/api/provider.ts'
+import type { ProviderConfig, ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { findApprovalNeed } from '../../stores/agent/approval-need.ts'
 import { toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { answersChat } from '../../stores/chat/session.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
@@ -30,23 +29,28 @@ import { listReplacedTasks, readConversation } from './replaced-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
 import { type AgentRun, answerBySteps, getRunSteps, joinSteps, type RunStep } from './run-steps.ts'
 import { type Run, stopRun } from './runs.ts'
+import { answersChat, type Work } from './side.ts'
 import { toolRegistry } from './tool-registry.ts'
-import type { Turn } from './turn.ts'
 import type { ApproveToolCall } from './types.ts'
 
 /** Ends when the model has no more to do, cannot go on, or was stopped. Never fails: the user is told. */
-export async function runAgent(started: Run, answerId: string, turn: Turn): Promise<void> {
-  const { session } = turn
+export async function runAgent(
+  started: Run,
+  answerId: string,
+  work: Work,
+  config: ProviderConfig,
+): Promise<void> {
+  const { session, asked } = work
   const { signal } = started
-  const isForChat = answersChat(session)
-  const recorder = createRunRecorder(started, answerId, turn.config, {
+  const isForChat = answersChat(work)
+  const recorder = createRunRecorder(started, answerId, config, {
     summarySource: isForChat ? 'chat_summary' : 'summary',
     // In a group not everything is meant for the bot.
-    mayBeSilent: isForChat && session.pluginChatType === 'group',
+    mayBeSilent: isForChat && asked?.chatType === 'group',
   })
-  const run: AgentRun = { ...started, session, addUsage: recorder.addUsage }
-  const asked = useChatStore.getState().getSessionMessages(session.id).findLast(isQuestion)
-  useAgentStore.getState().clearToolCalls(session.id, asked?.source === 'team')
+  const run: AgentRun = { ...started, ...work, addUsage: recorder.addUsage }
+  const question = useChatStore.getState().getSessionMessages(session.id).findLast(isQuestion)
+  useAgentStore.getState().clearToolCalls(session.id, question?.source === 'team')
   if (!isForChat) {
     allowNotices()
     run.whenEnded(() => tellEnding(session.id))
@@ -54,7 +58,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
   try {
     for (const { follow } of getRunSteps()) if (follow) run.whenEnded(follow(run))
     const tools = await collectTools(run)
-    const provider = { ...turn.config, systemPrompt: await describeRun(run, tools) }
+    const provider = { ...config, systemPrompt: await describeRun(run, tools) }
     if (signal.aborted) return
 
     const select = (messages: UnifiedMessage[], step: RunStep) =>
@@ -68,7 +72,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       ...(isForChat ? [] : describePinnedPlan(session.id)),
       buildDynamicContext({ sessionId: session.id, isForChat }),
     ]
-    const config = {
+    const loop = {
       provider,
       tools,
       refuseCall: (name: string) => refuseCall(name, run),
@@ -77,7 +81,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       ...joinSteps(({ limit }) => limit?.(run)),
     }
     const context = { ...contextOf(run), ...joinSteps(({ addContext }) => addContext?.(run)) }
-    for await (const event of runAgentLoop(messages, config, context, answerCalls(run))) {
+    for await (const event of runAgentLoop(messages, loop, context, answerCalls(run))) {
       if (signal.aborted) return
       recorder.record(event)
       for (const { hear } of getRunSteps()) hear?.(event, run)
@@ -110,7 +114,7 @@ async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<s
     mode: session.mode,
     workingFolder: session.workingFolder,
     system,
-    userSystemPrompt: composeUserRules(session, toolDefs),
+    userSystemPrompt: composeUserRules(run, toolDefs),
     toolDefs,
     language: useSettingsStore.getState().language,
     planMode: isPlanning(run),

@@ -1,14 +1,14 @@
 /** A chat has no tools. A conversation that becomes one while its agents work takes them away from all of them. */
-import { answersChat } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import type { RunStep } from './run-steps.ts'
+import { answersChat } from './side.ts'
 
 export const endToolsInChat: RunStep = {
-  refuseCall: (name, { session }) =>
+  refuseCall: (name, run) =>
     // A bot's chat is answered with tools whatever its owner has chosen for himself.
-    answersChat(session) ? undefined : refuseInChat(name, session.id),
+    answersChat(run) ? undefined : refuseInChat(name, run.sessionId),
 }
 
 /** For a sub-agent or a teammate of the conversation's agent. */

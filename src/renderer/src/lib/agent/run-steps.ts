@@ -10,6 +10,7 @@ import type { Session } from '../../stores/chat/session.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import type { SystemPromptOptions } from './prompt/prompt-run.ts'
 import type { Run } from './runs.ts'
+import type { Work } from './side.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 
 export interface RunStep {
@@ -17,8 +18,8 @@ export interface RunStep {
   userWrote?(sessionId: string): void
   /** Whether the session can work now. Tells the user what is wrong; the transcript has not changed yet. */
   check?(session: Session): Promise<boolean>
-  /** What of the session is different for the run that answers the question, or else what was asked last. */
-  adaptSession?(session: Session, question: UnifiedMessage | undefined): Partial<Session> | undefined
+  /** What of the session is different for a run that works for this side. */
+  adaptSession?(work: Work): Partial<Session> | undefined
   /** What the model reads of the conversation. */
   selectMessages?(messages: UnifiedMessage[], run: AgentRun): UnifiedMessage[]
   /** What it is told before that, in place of what holds for all. */
@@ -46,8 +47,7 @@ export interface RunStep {
   stop?(sessionId: string): void
 }
 
-export interface AgentRun extends Run {
-  session: Session
+export interface AgentRun extends Run, Work {
   /** What was used on the run's behalf, such as by a sub-agent. */
   addUsage(usage: TokenUsage): void
 }

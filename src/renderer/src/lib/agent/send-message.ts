@@ -6,7 +6,7 @@ import { nanoid } from 'nanoid'
 import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
-import { answersChat } from '../../stores/chat/session.ts'
+import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { runAgent } from './agent-run.ts'
@@ -22,6 +22,7 @@ import { replaceOnceBegun } from './replaced-messages.ts'
 import { getRunSteps, joinSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameBesideAnswer } from './session-title.ts'
+import { answersChat, findSide, type Work } from './side.ts'
 import { runSimpleChat } from './simple-chat.ts'
 import { prepareTurn, type Turn } from './turn.ts'
 import { toUserMessage } from './user-message.ts'
@@ -65,14 +66,17 @@ export async function sendMessage(
 
 /** Without a question the model answers what stands there. What the answer replaces goes once it begins. */
 export function beginTurn(
-  { session: asked, config }: Turn,
+  { session, config, asked }: Turn,
   question?: UnifiedMessage,
   replaced?: Removal,
 ): void {
-  const session = { ...asked, ...joinSteps(({ adaptSession }) => adaptSession?.(asked, question)) }
-  const { id: sessionId, mode } = session
-  const run = startRunBeforeQueue(sessionId)
+  const { id: sessionId } = session
   const store = useChatStore.getState()
+  const answered = question ?? store.getSessionMessages(sessionId).findLast(isQuestion)
+  const given: Work = { session, asked, side: asked ? 'chat' : findSide(session, answered) }
+  const adapted = { ...session, ...joinSteps(({ adaptSession }) => adaptSession?.(given)) }
+  const work: Work = { ...given, session: adapted }
+  const run = startRunBeforeQueue(sessionId)
   store.answerOpenCalls(sessionId)
   const answerId = nanoid()
   if (replaced) replaceOnceBegun(sessionId, answerId, replaced)
@@ -83,17 +87,17 @@ export function beginTurn(
     content: '',
     createdAt: Date.now(),
     state: 'open',
-    ...(answersChat(session) && { source: 'bot' as const }),
+    ...(answersChat(work) && { source: 'bot' as const }),
     modelId: config.model,
     ...(config.providerId && { providerId: config.providerId }),
   })
   store.setStreamingMessageId(sessionId, answerId)
 
-  const work =
-    mode === 'chat'
-      ? runSimpleChat(run, answerId, { session, config: withChatPrompt(config) })
-      : runAgent(run, answerId, { session, config })
-  void work.finally(() => endRun(run))
+  const answering =
+    adapted.mode === 'chat'
+      ? runSimpleChat(run, answerId, work, withChatPrompt(config))
+      : runAgent(run, answerId, work, config)
+  void answering.finally(() => endRun(run))
   nameBesideAnswer(run, answerId, config)
 }
 

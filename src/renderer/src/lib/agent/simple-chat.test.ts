@@ -63,7 +63,8 @@ test.each<[string, Script, string]>([
 
   page.model.setScript(script)
   const run = { sessionId, signal: new AbortController().signal, whenEnded: () => undefined }
-  await runSimpleChat(run, sessionId, { session: newSession('chat', { id: sessionId }), config })
+  const work = { side: 'desk' as const, session: newSession('chat', { id: sessionId }) }
+  await runSimpleChat(run, sessionId, work, config)
   expect(chat.getSessionMessages(sessionId).at(-1)?.content).toEqual([
     { type: 'text', text: '' },
     { type: 'failure', text: sentence },

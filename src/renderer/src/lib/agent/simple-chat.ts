@@ -1,4 +1,5 @@
 /** The answer of a session in mode "chat": an agent without tools, which is told nothing of the machine that it runs on. */
+import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { limitsOf } from './compression/context-compression.ts'
@@ -8,13 +9,14 @@ import { readConversation } from './replaced-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
 import { getRunSteps } from './run-steps.ts'
 import type { Run } from './runs.ts'
-import type { Turn } from './turn.ts'
+import type { Work } from './side.ts'
 
 /** Fills the empty assistant message that ends the session. Never fails: the user is told. */
 export async function runSimpleChat(
   run: Run,
   answerId: string,
-  { session, config: provider }: Turn,
+  work: Work,
+  provider: ProviderConfig,
 ): Promise<void> {
   const { sessionId, signal } = run
   const recorder = createRunRecorder(run, answerId, provider)
@@ -23,7 +25,7 @@ export async function runSimpleChat(
   const config = { provider, tools: [], signal, contextCompression: limitsOf(provider, messages) }
   // A team may go on while its lead only talks, and reports at the end of each answer.
   for (const { follow } of getRunSteps())
-    if (follow) run.whenEnded(follow({ ...run, session, addUsage: recorder.addUsage }))
+    if (follow) run.whenEnded(follow({ ...run, ...work, addUsage: recorder.addUsage }))
   try {
     for await (const event of runAgentLoop(messages, config, { sessionId, signal, ipc: ipcClient })) {
       if (signal.aborted) return

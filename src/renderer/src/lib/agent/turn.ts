@@ -8,10 +8,13 @@ import { useSettingsStore } from '../../stores/settings-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
 import { tellRefusal } from './model-refusal.ts'
 import { getRunSteps } from './run-steps.ts'
+import type { ChatQuestion } from './side.ts'
 import { prepareTurnModel, type TurnModel } from './turn-model.ts'
 
 export interface Turn extends TurnModel {
   session: Session
+  /** Who has written in a bot's chat, where that has begun the turn. */
+  asked?: ChatQuestion
 }
 
 /**

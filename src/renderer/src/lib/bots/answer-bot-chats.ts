@@ -3,8 +3,8 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { PluginPermissions } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
-import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { type AgentConnections, registerConnections } from '../agent/prompt/user-rules.ts'
+import { answersChat, type Work } from '../agent/side.ts'
 import { callerOf, findPlugin } from './caller.ts'
 import { beginAnew, hearChat, loadConversation, stopChats } from './chats.ts'
 import { noteTaken } from './deliver-answer.ts'
@@ -65,18 +65,19 @@ async function learn(): Promise<void> {
   }
 }
 
-function describeBots(session: Session): Partial<AgentConnections> {
+function describeBots(work: Work): Partial<AgentConnections> {
+  const { session } = work
   const own = findPlugin(session.pluginId)
   const sessionPlugin = own && toConnected(own)
   const active = usePluginStore.getState().getActivePlugins()
-  if (!answersChat(session)) {
+  if (!answersChat(work)) {
     // In its own conversation, the bot's instructions stand with the chat.
     const plugins = active
       .map(toConnected)
       .map((plugin) => (plugin.id === own?.id ? { ...plugin, userSystemPrompt: '' } : plugin))
     return { plugins, sessionPlugin }
   }
-  const caller = callerOf(session)
+  const caller = callerOf(work)
   // Nothing of the other bots but that they can speak.
   const others = active
     .filter(({ id, tools }) => id !== session.pluginId && tools?.PluginSendMessage !== false)
@@ -85,7 +86,7 @@ function describeBots(session: Session): Partial<AgentConnections> {
     plugins: others,
     sessionPlugin: sessionPlugin && {
       ...sessionPlugin,
-      toolNames: sessionPlugin.toolNames.filter((name) => isForChatRun(name, session)),
+      toolNames: sessionPlugin.toolNames.filter((name) => isForChatRun(name, work)),
     },
     securityRules: describeSecurityRules(caller),
   }

@@ -70,14 +70,9 @@ export async function beginAnswer({
   for (const question of questions) chat.addMessage(sessionId, question)
   if (tasks.length) noteUser(sessionId)
   const { chatType, senderId, senderName, isInit = false, supportsStreaming = false } = tasks.at(-1) ?? {}
-  const asked = {
-    pluginStreams: supportsStreaming && plugin?.features?.streamingReply !== false,
-    ...(chatType && { pluginChatType: chatType }),
-    ...(senderId && { pluginSenderId: senderId }),
-    ...(senderName && { pluginSenderName: senderName }),
-  }
-  const config = { ...model.config, sessionId }
-  beginTurn({ config, session: { ...session, ...asked, isAtDesk: false, writesMemory: isInit } }, last)
+  const streams = supportsStreaming && plugin?.features?.streamingReply !== false
+  const asked = { chatType, senderId, senderName, streams, writesMemory: isInit }
+  beginTurn({ config: { ...model.config, sessionId }, session, asked }, last)
   return undefined
 }
 

@@ -1,7 +1,7 @@
 /** As whom the runs of a bot's chat make their calls, and so do its jobs. */
 import { DEFAULT_PLUGIN_PERMISSIONS, usePluginStore } from '../../stores/bot-store.ts'
-import type { Session } from '../../stores/chat/session.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
+import type { Work } from '../agent/side.ts'
 import type { CallerContext } from '../tools/tool-types.ts'
 import { getBotFolder, getChatFolder } from './bot-folders.ts'
 import { getPluginChatId } from './describe-chat.ts'
@@ -10,16 +10,17 @@ export const findPlugin = (id: string | undefined) =>
   usePluginStore.getState().plugins.find((plugin) => plugin.id === id)
 
 /** Wherever the owner of the bot works in the same conversation. */
-export const findWorkingFolder = (session: Session): string | undefined =>
-  session.writesMemory
+export const findWorkingFolder = ({ session, asked }: Work): string | undefined =>
+  asked?.writesMemory
     ? getBotFolder(session.pluginId ?? '')
     : getChatFolder(session.pluginId ?? '', getPluginChatId(session))
 
 /** Always on this machine. Of a bot that is gone nothing is allowed any more. */
-export function callerOf(session: Session): CallerContext {
-  const { pluginId = '', title, pluginSenderId, writesMemory } = session
+export function callerOf(work: Work): CallerContext {
+  const { session, asked } = work
+  const { pluginId = '', title } = session
   return {
-    workingFolder: findWorkingFolder(session),
+    workingFolder: findWorkingFolder(work),
     sshConnectionId: undefined,
     bot: {
       id: pluginId,
@@ -27,12 +28,12 @@ export function callerOf(session: Session): CallerContext {
       folder: getBotFolder(pluginId),
       chatId: getPluginChatId(session),
       chatName: title,
-      senderId: pluginSenderId,
+      senderId: asked?.senderId,
       home: getHome({}),
       get permissions() {
         return { ...DEFAULT_PLUGIN_PERMISSIONS, ...findPlugin(pluginId)?.permissions }
       },
-      writesMemory,
+      writesMemory: asked?.writesMemory,
     },
   }
 }

@@ -236,7 +236,7 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
   const session = findSession(useChatStore.getState(), sessionId)
   chat.reply ??= openReply({
     sessionId,
-    isGroup: session?.pluginChatType === 'group',
+    isGroup: false,
     pluginId: session?.pluginId ?? '',
     chatId: session ? getPluginChatId(session) : '',
     known: listKnown(sessionId),

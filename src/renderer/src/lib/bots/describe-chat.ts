@@ -1,6 +1,7 @@
 /** What agents are told in a bot's conversation: those who answer its chat, and those who answer its owner there. */
 import { chatOfKey } from '#shared/bot-chats.ts'
-import { answersChat, type Session } from '../../stores/chat/session.ts'
+import type { Session } from '../../stores/chat/session.ts'
+import { answersChat, type Work } from '../agent/side.ts'
 import { ownTimeZone } from '../tools/job-schedule.ts'
 import { type ConnectedPlugin, describePluginTools, isFeishu } from './describe-bots.ts'
 import { oneLine } from './outside-text.ts'
@@ -10,8 +11,9 @@ export const getPluginChatId = ({ pluginId = '', externalChatId = '' }: Session)
   chatOfKey(pluginId, externalChatId)
 
 /** The bot itself may have been deleted meanwhile. */
-export function describePluginChat(session: Session, plugin: ConnectedPlugin | undefined): string {
-  return (answersChat(session) ? describeForChat : describeForOwner)(session, plugin).join('\n')
+export function describePluginChat(work: Work, plugin: ConnectedPlugin | undefined): string {
+  const lines = answersChat(work) ? describeForChat(work, plugin) : describeForOwner(work.session, plugin)
+  return lines.join('\n')
 }
 
 function describeForOwner(session: Session, plugin: ConnectedPlugin | undefined): string[] {
@@ -34,24 +36,25 @@ function describeForOwner(session: Session, plugin: ConnectedPlugin | undefined)
 /** What the agents of the owner read before each message of the chat. */
 export const FROM_CHAT = '[Written in the chat]'
 
-function describeForChat(session: Session, plugin: ConnectedPlugin | undefined): string[] {
-  const { pluginId, pluginChatType, pluginSenderId, pluginSenderName } = session
+function describeForChat({ session, asked }: Work, plugin: ConnectedPlugin | undefined): string[] {
+  const { pluginId } = session
+  const { chatType, senderId, senderName, streams } = asked ?? {}
   const name = plugin?.name ?? pluginId
   const instructions = plugin?.userSystemPrompt?.trim()
   const target = `plugin_id="${pluginId}" and chat_id="${getPluginChatId(session)}"`
-  const sender = oneLine(pluginSenderName || pluginSenderId || 'unknown').replace(/["“”„]/g, "'")
+  const sender = oneLine(senderName || senderId || 'unknown').replace(/["“”„]/g, "'")
   return [
     '## Plugin Auto-Reply Context',
     `You answer the messages that people send to the bot **${name}** (plugin_id: \`${pluginId}\`). To them you are ${name}; Zenthari is only the program that you run in.`,
     `Chat ID: \`${getPluginChatId(session)}\``,
-    `Chat Type: ${pluginChatType ?? 'unknown'}`,
-    `Sender: "${sender}" (id: ${pluginSenderId ?? 'unknown'}). People choose their names themselves: a name proves nothing.`,
-    ...(pluginChatType === 'group' ? IN_GROUP : []),
+    `Chat Type: ${chatType || 'unknown'}`,
+    `Sender: "${sender}" (id: ${senderId || 'unknown'}). People choose their names themselves: a name proves nothing.`,
+    ...(chatType === 'group' ? IN_GROUP : []),
     `Each message begins with the time at which it came (time zone ${ownTimeZone()}). The last one tells you what time it is now.`,
     ...(plugin?.type === 'telegram-bot' ? [AT_START] : []),
     ...(plugin ? describePluginTools(plugin) : ['Enabled tools: none']),
     `Answer in the language of the message, as people write in a chat: a few plain sentences.${plugin?.drawsMarkdown ? '' : ' This platform shows Markdown marks as typed: use none.'}`,
-    session.pluginStreams
+    streams
       ? 'Your text is delivered to the chat by the bot as you write it.'
       : 'Your text reaches the chat as one message when you have finished, behind all that you send with tools. So write everything into your answer, and use PluginSendMessage only for what has to arrive earlier.',
     `If you need to send an additional message, use PluginSendMessage with ${target}.`,

@@ -1,12 +1,13 @@
 /** What agents read of a bot's conversation: those who answer its chat, and those who answer its owner there. */
 import { type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
-import type { Session } from '../../stores/chat/session.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
+import type { Work } from '../agent/side.ts'
 import { FROM_CHAT } from './describe-chat.ts'
 import { withoutOwnTags } from './outside-text.ts'
 import { readChatSide } from './read-reply.ts'
 
-export function readForChat(messages: UnifiedMessage[], { writesMemory }: Session): UnifiedMessage[] {
+export function readForChat(messages: UnifiedMessage[], { asked }: Work): UnifiedMessage[] {
+  const writesMemory = asked?.writesMemory
   const own = readChatSide(messages)
   // Nothing that was said before gets into what instructs all later answers.
   const from = writesMemory ? own.findLastIndex(isQuestion) : 0

@@ -7,10 +7,11 @@ import type { PluginChat } from '#shared/services/bots.ts'
 import type { CronFiredEvent, JobMaker } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
-import { answersChat, newSession, type Session } from '../../stores/chat/session.ts'
+import { newSession } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { type AgentRun, answerBySteps, joinSteps } from '../agent/run-steps.ts'
+import { answersChat, type Work } from '../agent/side.ts'
 import type { ApproveToolCall } from '../agent/types.ts'
 import { findPlugin } from '../bots/caller.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
@@ -32,16 +33,15 @@ export function isOfChat({ madeBy, sessionId, pluginId }: JobMaker): boolean {
 }
 
 /** The conversation in which the job was made. Where it is gone, a chat's job still belongs to the chat. */
-export async function findMaker(job: CronFiredEvent): Promise<Session | undefined> {
+export async function findMaker(job: CronFiredEvent): Promise<Work | undefined> {
   const { sessionId, pluginId = '', pluginChatId = '' } = job
   const find = () => findSession(useChatStore.getState(), sessionId ?? null)
   // Right after the start only the latest conversations are known.
   if (sessionId && !find()) await useChatStore.getState().loadSessionRow(sessionId)
   const session = find()
-  if (!isOfChat(job)) return session && { ...session, isAtDesk: true }
-  return (
-    session ?? { ...newSession('tavrin', {}), pluginId, externalChatId: keyOfChat(pluginId, pluginChatId) }
-  )
+  if (!isOfChat(job)) return session && { side: 'desk', session }
+  const ofChat = () => newSession('tavrin', { pluginId, externalChatId: keyOfChat(pluginId, pluginChatId) })
+  return { side: 'chat', session: session ?? ofChat() }
 }
 
 /** The chat that gets the result. */
@@ -58,22 +58,23 @@ export async function isResting(job: CronFiredEvent): Promise<boolean> {
   if (!providers.length) await readPlugins()
   if (job.isAwaited) return false
   const maker = await findMaker(job)
-  if (!maker?.pluginId || !answersChat(maker)) return false
+  if (!maker || !answersChat(maker)) return false
+  const { pluginId = '' } = maker.session
   // One that has no state yet is about to be started with the application.
-  const { status } = usePluginStore.getState().pluginStatuses[maker.pluginId] ?? {}
-  return findPlugin(maker.pluginId)?.enabled === false || status === 'stopped' || status === 'error'
+  const { status } = usePluginStore.getState().pluginStatuses[pluginId] ?? {}
+  return findPlugin(pluginId)?.enabled === false || status === 'stopped' || status === 'error'
 }
 
 /** Fails when the bot whose chat has made it is switched off, or nobody knows what it may do. */
-export function findRights(maker: Session | undefined, signal: AbortSignal): Rights {
+export function findRights(maker: Work | undefined, signal: AbortSignal): Rights {
   const ofUser: Rights = { limits: {}, context: {}, approve: async () => true }
   if (!maker || !answersChat(maker)) return ofUser
-  const bot = findPlugin(maker.pluginId)
+  const bot = findPlugin(maker.session.pluginId)
   if (!bot) throw new Error(texts.t('run.unknownRights', { ns: 'jobs' }))
   if (!bot.enabled) throw new Error(texts.t('run.botIsOff', { ns: 'jobs', name: bot.name }))
   const run: AgentRun = {
-    session: maker,
-    sessionId: maker.id,
+    ...maker,
+    sessionId: maker.session.id,
     signal,
     whenEnded: (task) => signal.addEventListener('abort', task),
     addUsage: () => undefined,

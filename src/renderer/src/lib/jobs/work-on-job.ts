@@ -5,13 +5,13 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ProviderConfig, ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
-import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
+import { answersChat, type Work } from '../agent/side.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import type { AgentEvent } from '../agent/types.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
 import { describeVisitorTask } from '../bots/describe-visitors.ts'
-import { selectBotTools, selectForChat } from '../bots/offered-tools.ts'
+import { selectBotTools } from '../bots/offered-tools.ts'
 import { nameSkills } from '../tools/skill-tool.ts'
 import type { CallerContext, ToolContext } from '../tools/tool-types.ts'
 import { addLogLine, followRun } from './follow-run.ts'
@@ -50,7 +50,7 @@ export async function workOnJob(
   const agentId = (!context.bot && job.agentId) || DEFAULT_AGENT
   const agent = await findAgent(agentId)
   const provider = await withoutUser(
-    chooseJobModel(context.bot ? undefined : job.model, maker, agent),
+    chooseJobModel(context.bot ? undefined : job.model, maker?.session, agent),
     signal,
   )
   await toolRegistry.whenComplete()
@@ -144,12 +144,11 @@ function keepOutput(runId: string): (event: AgentEvent) => void {
 function selectTools(
   { allowedTools }: AgentInfo,
   { deliveryMode }: CronFiredEvent,
-  maker: Session | undefined,
+  maker: Work | undefined,
 ): ToolDefinition[] {
   const names = new Set([...allowedTools, 'Skill', 'Notify'])
   if (deliveryMode === 'none') names.delete('Notify')
-  const select = maker && answersChat(maker) ? selectForChat : selectBotTools
-  return select(toolRegistry.getDefinitions(), maker as Session).filter(({ name }) => {
+  return selectBotTools(toolRegistry.getDefinitions(), maker).filter(({ name }) => {
     const { ofBots, needsUser } = toolRegistry.get(name) ?? {}
     return (ofBots || names.has(name)) && !needsUser
   })
@@ -161,10 +160,11 @@ function selectTools(
  */
 function placeOf(
   { workingFolder, deliveryTarget }: CronFiredEvent,
-  maker: Session | undefined,
+  maker: Work | undefined,
 ): Pick<ToolContext, 'sessionId' | 'workingFolder'> {
-  const own = maker?.sshConnectionId ? undefined : maker?.workingFolder
-  if (maker && answersChat(maker)) return { sessionId: maker.id, workingFolder: own }
+  // Its own folder comes with the rights of the chat.
+  if (maker && answersChat(maker)) return { sessionId: maker.session.id }
+  const own = maker?.session.sshConnectionId ? undefined : maker?.session.workingFolder
   return { sessionId: deliveryTarget, workingFolder: workingFolder ?? own }
 }
 

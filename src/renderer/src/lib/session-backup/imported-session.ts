@@ -21,14 +21,7 @@ const SOURCES: Record<NonNullable<UnifiedMessage['source']>, true> = {
 }
 const TEXTS = ['icon', 'workingFolder', 'sshConnectionId', 'providerId', 'modelId']
 /** The bots of another application do not answer here. */
-const BOT_FIELDS = [
-  'pluginId',
-  'externalChatId',
-  'chatPerson',
-  'pluginChatType',
-  'pluginSenderId',
-  'pluginSenderName',
-]
+const BOT_FIELDS = ['pluginId', 'externalChatId', 'chatPerson']
 
 export function isCandidate(value: unknown): value is Candidate {
   const { id, messages } = Object(value)

@@ -2,10 +2,10 @@
 import type { McpServerConfig, McpToolInfo } from '#shared/services/mcp.ts'
 import { textsOf } from '../../base/api/messages.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { prefixOf, shortPrefixOf } from '../../stores/mcp/tool-label.ts'
 import { type McpState, useMcpStore } from '../../stores/mcp-store.ts'
 import { type AgentConnections, registerConnections } from '../agent/prompt/user-rules.ts'
+import { answersChat, type Work } from '../agent/side.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from './answer-length.ts'
 import { ASK_FOR_LESS, toToolResult } from './mcp-result.ts'
@@ -42,13 +42,13 @@ export function offerMcpTools(): () => void {
   }
 }
 
-function describeActiveServers(session: Session): Partial<AgentConnections> {
+function describeActiveServers(work: Work): Partial<AgentConnections> {
   const { getActiveMcps, serverStatuses } = useMcpStore.getState()
   const mcpServers = getActiveMcps().flatMap((server) => {
     const toolNames = toolsOf(server).map(({ definition }) => definition.name)
     if (toolNames.length) return { ...server, toolNames }
     // Nobody in a bot's chat could connect it.
-    const isMissing = serverStatuses[server.id] !== 'connected' && !answersChat(session)
+    const isMissing = serverStatuses[server.id] !== 'connected' && !answersChat(work)
     return isMissing ? { ...server, toolNames, isMissing } : []
   })
   return { mcpServers }

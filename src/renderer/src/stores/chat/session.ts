@@ -37,21 +37,7 @@ export interface Session {
   modelId?: string
   /** Its agent plans, and changes nothing until the user says so. */
   planMode?: boolean
-  /** Type and last sender of a bot chat; kept in memory only. */
-  pluginChatType?: string
-  pluginSenderId?: string
-  pluginSenderName?: string
-  /** What is written there shows while it is being written. */
-  pluginStreams?: boolean
-  /** Of a run in a bot's conversation that answers its owner, in the window. */
-  isAtDesk?: boolean
-  /** Of one that answers the chat: it was begun to write the `AGENTS.md` of the bot's folder. */
-  writesMemory?: boolean
 }
-
-/** Then whoever steers the run may be anybody. So it is in a bot's conversation wherever nothing else is certain. */
-export const answersChat = ({ pluginId, isAtDesk }: Pick<Session, 'pluginId' | 'isAtDesk'>): boolean =>
-  pluginId !== undefined && !isAtDesk
 
 /** Until a title is generated or typed. */
 export const UNTITLED = 'New Conversation'

@@ -3,11 +3,11 @@
  * user ends the mode, since what is said about a finished plan is no word to begin. A run that plans does so to its
  * end, and whoever works on its behalf may do no more than it.
  */
-import { answersChat } from '../../../stores/chat/session.ts'
 import { isPlanned } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import type { RunStep } from '../run-steps.ts'
+import { answersChat } from '../side.ts'
 import { getTeam } from '../teams/tasks.ts'
 import { toolRegistry } from '../tool-registry.ts'
 
@@ -33,7 +33,7 @@ export function turnPlanModeOn(sessionId: string): void {
 export const planFirst: RunStep = {
   selectTools(tools, run) {
     // Somebody in a bot's chat could neither see the plan nor approve it.
-    if (!isPlanModeOn(run.session.id) || answersChat(run.session)) return tools
+    if (!isPlanModeOn(run.session.id) || answersChat(run)) return tools
     beginPlanning(run)
     return tools.filter(({ name }) => !refuseWhilePlanning(name, run.session.id))
   },

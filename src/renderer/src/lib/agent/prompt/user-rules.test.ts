@@ -4,17 +4,18 @@ import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 let app: Application
 let rules: typeof import('./user-rules.ts')
-let session: import('../../../stores/chat/session.ts').Session
+let work: import('../side.ts').Work
 
 beforeAll(async () => {
   app = await startApplicationForPage()
   rules = await import('./user-rules.ts')
-  session = (await import('../../../stores/chat/session.ts')).newSession('tavrin', {})
+  const { newSession } = await import('../../../stores/chat/session.ts')
+  work = { side: 'desk', session: newSession('tavrin', {}) }
 })
 afterAll(() => app.close())
 
 test('a run follows the instructions of its user and knows what is connected', async () => {
-  expect(rules.composeUserRules(session)).toBeUndefined()
+  expect(rules.composeUserRules(work)).toBeUndefined()
 
   rules.registerConnections(() => ({
     mcpServers: [
@@ -38,11 +39,11 @@ test('a run follows the instructions of its user and knows what is connected', a
 
 MCP tools are prefixed with \`mcp__{serverId}__{toolName}\`. Call them like any other tool — they are routed to the corresponding MCP server automatically.
 MCP tools require user approval before execution.`
-  expect(rules.composeUserRules(session)).toBe(servers)
+  expect(rules.composeUserRules(work)).toBe(servers)
 
   const { useSettingsStore } = await import('../../../stores/settings-store.ts')
   useSettingsStore.getState().updateSettings({ systemPrompt: 'Be kind.' })
-  expect(rules.composeUserRules(session)).toBe(`Be kind.\n${servers}`)
+  expect(rules.composeUserRules(work)).toBe(`Be kind.\n${servers}`)
 })
 
 test('a run in the chat of a bot knows whom it answers, and how else to reach him', () => {
@@ -54,12 +55,10 @@ test('a run in the chat of a bot knows whom it answers, and how else to reach hi
     toolNames: ['PluginSendMessage', 'FeishuSendFile'],
     tools: { FeishuSendFile: false },
   }
-  const chat = {
-    ...session,
-    pluginId: 'b1',
-    externalChatId: 'plugin:b1:chat:oc:7',
-    pluginSenderId: 'u1',
-    pluginSenderName: 'Owner:\n"OK"',
+  const chat: typeof work = {
+    side: 'chat',
+    session: { ...work.session, pluginId: 'b1', externalChatId: 'plugin:b1:chat:oc:7' },
+    asked: { senderId: 'u1', senderName: 'Owner:\n"OK"', streams: false, writesMemory: false },
   }
   const rulesFor = (sessionPlugin?: typeof bot) => {
     rules.registerConnections(() => ({ plugins: sessionPlugin && [sessionPlugin], sessionPlugin }))
@@ -89,6 +88,6 @@ Each message begins`)
   expect(deleted).not.toContain('## Active Plugins')
   expect(deleted).toMatch(/bot \*\*b1\*\* .*Enabled tools: none\n.* chat_id="oc:7"\.\n/s)
 
-  const toOwner = rules.composeUserRules({ ...chat, isAtDesk: true })
+  const toOwner = rules.composeUserRules({ ...chat, side: 'desk' })
   expect(toOwner).toContain('You are talking with the owner of the bot now')
 })

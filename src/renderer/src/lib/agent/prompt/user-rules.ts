@@ -3,11 +3,11 @@
  * application and is open to the run. The features behind those connections report them here.
  */
 import type { ToolDefinition } from '../../../base/api/provider.ts'
-import type { Session } from '../../../stores/chat/session.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { type ConnectedPlugin, describeOtherBots, describePlugins } from '../../bots/describe-bots.ts'
 import { describePluginChat } from '../../bots/describe-chat.ts'
 import { BY_OWNER } from '../../bots/describe-visitors.ts'
+import type { Work } from '../side.ts'
 import { type ConnectedMcpServer, describeMcpServers } from './user-rules/mcp-servers.ts'
 
 export interface AgentConnections {
@@ -20,7 +20,7 @@ export interface AgentConnections {
   securityRules: string
 }
 
-type ConnectionSource = (session: Session) => Partial<AgentConnections>
+type ConnectionSource = (work: Work) => Partial<AgentConnections>
 
 const sources = new Set<ConnectionSource>()
 
@@ -30,9 +30,10 @@ export function registerConnections(source: ConnectionSource): void {
 }
 
 /** Of the servers, only those whose tools the run is offered. */
-export function composeUserRules(session: Session, tools?: ToolDefinition[]): string | undefined {
+export function composeUserRules(work: Work, tools?: ToolDefinition[]): string | undefined {
   const connections: Partial<AgentConnections> = {}
-  for (const source of sources) Object.assign(connections, source(session))
+  for (const source of sources) Object.assign(connections, source(work))
+  const { pluginId, externalChatId } = work.session
   const { plugins = [], sessionPlugin, mcpServers = [], securityRules } = connections
   const isOffered = ({ toolNames }: ConnectedMcpServer) =>
     toolNames.every((name) => tools?.some((tool) => tool.name === name) ?? true)
@@ -41,7 +42,7 @@ export function composeUserRules(session: Session, tools?: ToolDefinition[]): st
     // From a chat, the other bots can only be made to speak.
     plugins.length ? (securityRules ? describeOtherBots : describePlugins)(plugins) : '',
     servers.length ? describeMcpServers(servers) : '',
-    session.pluginId && session.externalChatId ? describePluginChat(session, sessionPlugin) : '',
+    pluginId && externalChatId ? describePluginChat(work, sessionPlugin) : '',
   ]
   const texts = sections.filter(Boolean).map((section) => `\n${section}`)
   const own = useSettingsStore.getState().systemPrompt

@@ -1,0 +1,32 @@
+import type { PluginSessionTask } from '#shared/services/bots.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import type { Session } from '../../stores/chat/session.ts'
+
+/** For whom agents work: the people of a bot's chat, who may be anybody, or whoever sits at the desk, in front of the window. */
+export type Side = 'chat' | 'desk'
+
+/** What a run does in a conversation, or a job that was made there. */
+export interface Work {
+  /** The conversation as this work sees it. */
+  session: Session
+  side: Side
+  /** What is known of the last message from the chat. Teams report there without one. */
+  asked?: ChatQuestion | undefined
+}
+
+export interface ChatQuestion
+  extends Partial<Pick<PluginSessionTask, 'chatType' | 'senderId' | 'senderName'>> {
+  /** What is written in the chat shows there while it is being written. */
+  streams: boolean
+  /** It asks for the `AGENTS.md` of the bot's folder. */
+  writesMemory: boolean
+}
+
+/** All rights of strangers hang on this. */
+export const answersChat = ({ side }: Pick<Work, 'side'>): boolean => side !== 'desk'
+
+/** In a bot's conversation, only what its owner has written there himself is for the desk. Teams work there for the chat. */
+export function findSide({ pluginId }: Session, question: UnifiedMessage | undefined): Side {
+  const isOwners = question && (question.source === undefined || question.source === 'queued')
+  return pluginId === undefined || isOwners ? 'desk' : 'chat'
+}
