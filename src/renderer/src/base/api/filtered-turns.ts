@@ -3,7 +3,7 @@
  * refused before. So the question whose answer it has ended stays on the screen alone.
  */
 import { isTask } from './context.ts'
-import { isFiltered } from './failure-kind.ts'
+import { isByFilter } from './failure-kind.ts'
 import { beginWith, hasBegun } from './half-answers.ts'
 import { blocksOf, type UnifiedMessage } from './messages.ts'
 import type { APIProvider, StreamEvent } from './provider.ts'
@@ -22,11 +22,10 @@ export function leaveOutFiltered(messages: UnifiedMessage[]): UnifiedMessage[] {
     const isFiltered = blocksOf(answer).some((block) => block.type === 'cut_off' && block.reason === 'filter')
     if (!isFiltered) continue
     const asked = messages.slice(0, index).findLastIndex(isTask)
+    const earlier = messages.slice(0, asked + 1)
+    const answered = earlier.findLastIndex((message) => message.role === 'assistant' && hasBegun(message))
     // It may as well have meant what was asked before, if that has no answer either.
-    const answered = messages
-      .slice(0, Math.max(asked, 0))
-      .findLastIndex((message) => message.role === 'assistant' && hasBegun(message))
-    const start = messages.findIndex((message, at) => at > answered && isTask(message))
+    const start = earlier.findIndex((message, at) => at > answered && isTask(message))
     const next = messages.findIndex((message, at) => at > index && isTask(message))
     const turn = messages.slice(Math.max(start, 0), next < 0 ? undefined : next)
     for (const message of turn) left.add(message)
@@ -53,10 +52,10 @@ export function endFiltered(provider: APIProvider): APIProvider {
       try {
         for await (const event of provider.sendMessage(...question)) {
           const { message = '', type = '' } = event.type === 'error' ? event.error : {}
-          yield isFiltered({ message, errorType: type }) ? end(message) : event
+          yield isByFilter({ message, errorType: type }) ? end(message) : event
         }
       } catch (error) {
-        if (!(error instanceof ApiStreamError && isFiltered(error))) throw error
+        if (!(error instanceof ApiStreamError && isByFilter(error))) throw error
         yield end(error.message)
       }
     },
