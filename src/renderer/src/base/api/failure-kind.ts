@@ -82,7 +82,7 @@ export function findFailureKind({ message: words, status, errorType = '' }: Fail
 const FILTERED =
   /data_?inspection|content[_ ](filter|management policy|exists risk)|SensitiveContent|"code": ?"1301"|敏感内容|(prompt|input|request)\b.{1,40}\bflagged/i
 
-export const isFiltered = ({ message, errorType = '' }: Failure): boolean =>
+export const isByFilter = ({ message, errorType = '' }: Failure): boolean =>
   FILTERED.test(`${message} ${errorType}`)
 
 /**

@@ -1,4 +1,5 @@
 /** A conversation and its tools in the Chat Completions format. */
+import { beginWith } from './half-answers.ts'
 import {
   type ContentBlock,
   type ImageBlock,
@@ -8,6 +9,7 @@ import {
   type UnifiedMessage,
 } from './messages.ts'
 import type { ToolDefinition } from './provider.ts'
+import { USER_AND_MODEL } from './refusals.ts'
 import { toSendableMessages, type WireRules } from './sendable-messages.ts'
 import { normalizeToolSchema } from './tool-schema.ts'
 import { writeJson } from './write-json.ts'
@@ -30,7 +32,9 @@ export function formatMessages(
   systemPrompt?: string,
   rules: ChatRules = {},
 ): object[] {
-  const sendable = toSendableMessages(messages, { callsPerMessage: CALLS_PER_MESSAGE, ...rules })
+  const [first, ...others] = toSendableMessages(messages, { callsPerMessage: CALLS_PER_MESSAGE, ...rules })
+  const knowsSystem = !rules.refusals?.wishes.has(USER_AND_MODEL)
+  const sendable = first ? [knowsSystem ? first : beginWith(systemPrompt, first), ...others] : []
   const conversation = sendable.flatMap(({ role, content }): object[] => {
     if (typeof content === 'string') return [{ role, content }]
     if (role !== 'user') return [formatAnswer(content, rules)]
@@ -38,7 +42,9 @@ export function formatMessages(
       ? formatResults(content, rules.refusesToolImages)
       : [{ role, content: formatParts(content) }]
   })
-  return systemPrompt ? [{ role: 'system', content: systemPrompt }, ...conversation] : conversation
+  return systemPrompt && knowsSystem
+    ? [{ role: 'system', content: systemPrompt }, ...conversation]
+    : conversation
 }
 
 export function formatTools(tools: ToolDefinition[]): object[] {

@@ -179,6 +179,19 @@ const CASES: Record<string, Case> = {
       ],
     sent: { messages: [{ role: 'user', content: 'One\n\nTwo' }] },
   },
+  'instructions of their own, which the first message holds then': {
+    type: 'openai-chat',
+    question: { config: { systemPrompt: 'You are kind' }, messages: [userSays('One')] },
+    refuse: ({ messages }) => messages.length > 1 && [500, 'System role not supported'],
+    sent: { messages: [{ role: 'user', content: 'You are kind\n\nOne' }] },
+  },
+  'the same in the words of another service': {
+    type: 'openai-chat',
+    question: { config: { systemPrompt: 'You are kind' }, messages: [userSays('One')] },
+    refuse: ({ messages }) =>
+      messages.length > 1 && 'Developer instruction is not enabled for models/gemma-3-27b-it',
+    sent: { messages: [{ role: 'user', content: 'You are kind\n\nOne' }] },
+  },
   'a picture, though the server takes that for a failure of its own': {
     type: 'openai-chat',
     question: { messages: [userSays([picture])] },

@@ -4,7 +4,7 @@
  * holds for that service and model until the next start.
  */
 import { questionOf } from './context.ts'
-import { findFailureKind, isFiltered } from './failure-kind.ts'
+import { findFailureKind, isByFilter } from './failure-kind.ts'
 import { blocksOf, type ContentBlock, findPictures, type UnifiedMessage } from './messages.ts'
 import { OPENAI, servesOpenAIModels } from './openai-api.ts'
 import type { ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
@@ -62,7 +62,7 @@ export function giveWay(refused: RefusedRequest, refusals: Refusals): Change {
   const { status = 0, message } = refused.failure
   // The page of a proxy names nothing.
   if (!REFUSED.includes(status) || (status !== 413 && message.trimStart().startsWith('<'))) return false
-  if (isFiltered(refused.failure)) return false
+  if (isByFilter(refused.failure)) return false
   for (const step of isBadRequest(refused.failure) ? STEPS : [changeAnswers, leaveOutPictures]) {
     const change = step(refused, refusals)
     if (change) return change
@@ -87,12 +87,16 @@ const IN_MESSAGES = /\bItem '|\b(messages|input)([.[]|\\?['"], ?)\d/
 
 /** The user and the model take turns, and calls have short names. */
 export const STRICT_TURNS = 'strict turns'
+/** A model that knows only these reads its instructions in the first message. */
+export const USER_AND_MODEL = 'user and model'
 
 function changeAnswers({ messages, failure }: RefusedRequest, { wishes, blocks }: Refusals): Change {
   const isNamed = (name: string) => placeOf(name, failure) >= 0
   const field = OF_ANSWERS.find((name) => isNamed(name) && wishes.get(name) !== 'in')
   if (field) wishes.set(field, wishes.has(field) ? 'in' : 'out')
   else if (['role', 'tool_call_id'].some(isNamed) && !wishes.has(STRICT_TURNS)) wishes.set(STRICT_TURNS, 'in')
+  else if (['role', 'developer_instruction'].some(isNamed) && !wishes.has(USER_AND_MODEL))
+    wishes.set(USER_AND_MODEL, 'in')
   else {
     // Some take no thoughts back at all.
     const words = IN_MESSAGES.test(failure.message) ? [...SEALED, 'thinking', 'reasoning'] : SEALED
