@@ -52,7 +52,21 @@ interface Remark {
 /** What the application tells the model, which alone gets to read it. */
 export interface ReminderBlock {
   type: 'reminder'
+  /** Empty until the message is sent. */
   text: string
+  beside?: WrittenBeside | undefined
+  /** Where the agent has worked on the message. */
+  workedIn?: PlaceOfWork | undefined
+}
+
+export interface PlaceOfWork {
+  workingFolder?: string | undefined
+  sshConnectionId?: string | undefined
+}
+
+/** What a message of the user means by "this text" and "a.txt": the files that were open as it was written, and the folder. */
+export interface WrittenBeside extends PlaceOfWork {
+  openFiles: string[]
 }
 
 export interface ThinkingBlock extends Remark {

@@ -7,11 +7,17 @@ import type { ContentBlock, ReminderBlock, UnifiedMessage } from './messages.ts'
 export const reminderOf = ({ content }: Pick<UnifiedMessage, 'content'>): ReminderBlock | undefined =>
   typeof content === 'string' ? undefined : content.find((block) => block.type === 'reminder')
 
-/** In place of the one that the message has. */
-export function remind(message: UnifiedMessage, text: string): UnifiedMessage {
+/** In place of what the message has of that. */
+export function remind(
+  message: UnifiedMessage,
+  reminder: Partial<Omit<ReminderBlock, 'type'>>,
+): UnifiedMessage {
   const { content } = withoutReminder(message)
   const own: ContentBlock[] = typeof content === 'string' ? [{ type: 'text', text: content }] : content
-  return { ...message, content: [{ type: 'reminder', text }, ...own] }
+  return {
+    ...message,
+    content: [{ text: '', ...reminderOf(message), ...reminder, type: 'reminder' }, ...own],
+  }
 }
 
 export function withoutReminder(message: UnifiedMessage): UnifiedMessage {

@@ -127,7 +127,7 @@ function withSendableContent(
       case 'tool_use':
         return [takesAttached ? block : withoutAttached(block)]
       case 'reminder':
-        return [{ type: 'text', text: block.text }]
+        return block.text ? [{ type: 'text', text: block.text }] : []
       case 'failure':
       case 'cut_off':
         return []

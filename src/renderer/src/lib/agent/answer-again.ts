@@ -1,6 +1,7 @@
 /** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
 import { endsInReport, isQuestion, isRealUserMessage } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { seeBeside } from './prompt/written-beside.ts'
 import { removalBehindSteps, removalOf } from './removal.ts'
 import { abortSession } from './run-control.ts'
 import { hasActiveSessionRun } from './runs.ts'
@@ -28,6 +29,7 @@ export async function retryLastMessage(): Promise<void> {
  */
 export async function editAndResend(text: string, messageId?: string): Promise<boolean> {
   const { activeSessionId, getSessionMessages } = useChatStore.getState()
+  const beside = activeSessionId ? seeBeside(activeSessionId) : undefined
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
   if (!turn) return false
   const index = getSessionMessages(activeSessionId).findLastIndex(
@@ -40,6 +42,6 @@ export async function editAndResend(text: string, messageId?: string): Promise<b
   if (!asked) return false
   noteUser(activeSessionId)
   useChatStore.getState().markReplaced(activeSessionId, removalOf(replaced).keys())
-  beginTurn(turn, wordDifferently(asked, text), new Map())
+  beginTurn(turn, wordDifferently(asked, text, beside), new Map())
   return true
 }

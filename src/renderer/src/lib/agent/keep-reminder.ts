@@ -3,6 +3,7 @@ import { remind, reminderOf } from '../../base/api/reminders.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { findPlace } from './prompt/written-beside.ts'
 
 /** What is sent with the last question stays with it in the conversation, too. */
 export function keepReminder(sessionId: string, sent: UnifiedMessage[]): void {
@@ -11,5 +12,6 @@ export function keepReminder(sessionId: string, sent: UnifiedMessage[]): void {
   const { getSessionMessages, updateMessage } = useChatStore.getState()
   const stored = getSessionMessages(sessionId).findLast(({ id }) => id === question?.id)
   if (!stored || text === undefined || reminderOf(stored)?.text === text) return
-  drawCalmly(() => updateMessage(sessionId, stored.id, { content: remind(stored, text).content }))
+  const { content } = remind(stored, { text, workedIn: findPlace(sessionId) })
+  drawCalmly(() => updateMessage(sessionId, stored.id, { content }))
 }

@@ -4,7 +4,7 @@
  * there is then back in the composer.
  */
 import { nanoid } from 'nanoid'
-import type { UnifiedMessage } from '../../base/api/messages.ts'
+import type { UnifiedMessage, WrittenBeside } from '../../base/api/messages.ts'
 
 export interface ImageAttachment {
   id: string
@@ -19,6 +19,7 @@ export interface PendingSessionMessage {
   text: string
   images: ImageAttachment[]
   source?: UnifiedMessage['source']
+  beside?: WrittenBeside | undefined
 }
 
 const NOTHING: PendingSessionMessage[] = []

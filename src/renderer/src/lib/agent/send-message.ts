@@ -17,6 +17,7 @@ import {
   replaceSessionPendingMessages,
 } from './pending-messages.ts'
 import { buildChatPrompt } from './prompt/system-prompt.ts'
+import { seeBeside } from './prompt/written-beside.ts'
 import type { Removal } from './removal.ts'
 import { replaceOnceBegun } from './replaced-messages.ts'
 import { getRunSteps, joinSteps } from './run-steps.ts'
@@ -48,10 +49,11 @@ export async function sendMessage(
   if (!source) checking.add(askedIn)
   try {
     noteUser(askedIn, source)
+    const beside = source ? undefined : seeBeside(askedIn)
     const turn = await prepareTurn(askedIn)
     if (!turn || !isWanted()) return false
     const { id } = turn.session
-    const message = { text, images, ...(source && { source }) }
+    const message = { text, images, beside, ...(source && { source }) }
     const isWorking = hasActiveSessionRun(id)
     if (isWorking || getPendingSessionMessages(id).length) {
       enqueuePendingSessionMessage(id, message)

@@ -1,6 +1,13 @@
 /** A message of the user as it is stored and sent. */
 import { nanoid } from 'nanoid'
-import { blocksOf, type ContentBlock, type TextBlock, type UnifiedMessage } from '../../base/api/messages.ts'
+import {
+  blocksOf,
+  type ContentBlock,
+  type TextBlock,
+  type UnifiedMessage,
+  type WrittenBeside,
+} from '../../base/api/messages.ts'
+import { remind } from '../../base/api/reminders.ts'
 import type { PendingSessionMessage } from './pending-messages.ts'
 
 const QUEUED_MESSAGE_SYSTEM_REMIND = `<system-reminder>
@@ -11,27 +18,39 @@ Treat the following user query as the latest instruction and respond to it direc
 
 const QUEUED_IMAGE_ONLY_TEXT = '[User attached images without additional text.]'
 
-interface WrittenMessage extends Pick<PendingSessionMessage, 'text' | 'images' | 'source'> {
+interface WrittenMessage extends Pick<PendingSessionMessage, 'text' | 'images' | 'source' | 'beside'> {
   /** The run before made way for it. The model hears of that, and to finish first what is left. */
   hasInterrupted?: boolean
 }
 
 export function toUserMessage(message: WrittenMessage): UnifiedMessage {
-  const { source } = message
-  return {
-    id: nanoid(),
-    role: 'user',
-    content: toContent(message),
-    createdAt: Date.now(),
-    ...(source && { source }),
-  }
+  const { source, beside } = message
+  return write(toContent(message), beside, source)
 }
 
 /** What the user has attached stays. */
-export function wordDifferently({ content }: UnifiedMessage, text: string): UnifiedMessage {
-  const pictures = blocksOf({ content }).filter(({ type }) => type === 'image')
-  const said = pictures.length ? [...pictures, say(text)] : text
-  return { id: nanoid(), role: 'user', content: said, createdAt: Date.now() }
+export function wordDifferently(
+  asked: UnifiedMessage,
+  text: string,
+  beside: WrittenBeside | undefined,
+): UnifiedMessage {
+  const pictures = blocksOf(asked).filter(({ type }) => type === 'image')
+  return write(pictures.length ? [...pictures, say(text)] : text, beside)
+}
+
+function write(
+  content: UnifiedMessage['content'],
+  beside: WrittenBeside | undefined,
+  source?: UnifiedMessage['source'],
+): UnifiedMessage {
+  const message: UnifiedMessage = {
+    id: nanoid(),
+    role: 'user',
+    content,
+    createdAt: Date.now(),
+    ...(source && { source }),
+  }
+  return beside ? remind(message, { beside }) : message
 }
 
 function toContent({ text, images, source, hasInterrupted }: WrittenMessage): UnifiedMessage['content'] {

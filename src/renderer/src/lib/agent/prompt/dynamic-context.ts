@@ -5,20 +5,17 @@
 
 import { blocksOf, type UnifiedMessage } from '../../../base/api/messages.ts'
 import { remind, reminderOf } from '../../../base/api/reminders.ts'
-import { pathFrom } from '../../../base/ipc/fs-path.ts'
-import { findSession } from '../../../stores/chat/state.ts'
 import { isQuestion } from '../../../stores/chat/transcript.ts'
-import { useChatStore } from '../../../stores/chat-store.ts'
 import { type PlanStatus, usePlanStore } from '../../../stores/plan-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { isOfChat, type TaskItem } from '../../../stores/task/lists.ts'
 import { useTaskStore } from '../../../stores/task-store.ts'
 import type { Team } from '../../../stores/team/teams.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
-import { useUIStore } from '../../../stores/ui-store.ts'
 import { takeEndedCommands } from '../../tools/ended-commands.ts'
 import { extractPlanSummaryItems } from '../plans/plan-summary.ts'
 import { describeToday } from './prompt-sections/today.ts'
+import { describeBeside } from './written-beside.ts'
 
 interface Options {
   sessionId: string
@@ -53,7 +50,7 @@ export function buildDynamicContext({
     ...(isBackFromChat ? ['- You have your tools again.'] : []),
     ...describeTasks(tasks),
     ...describeTeam(team),
-    ...(isForChat ? [] : [...describePlan(sessionId), ...describeSelectedFiles(sessionId)]),
+    ...(isForChat ? [] : [...describePlan(sessionId), ...describeBeside(sessionId)]),
     ...takeEndedCommands(sessionId, isForChat).map((ending) => `- ${ending}`),
     ...(useSettingsStore.getState().webSearchEnabled ? [WEB_SEARCH_GUIDANCE] : []),
     ...(tasks.length || isForChat
@@ -71,14 +68,14 @@ export function injectDynamicContext(messages: UnifiedMessage[], options: Option
   const message = messages[index]
   if (!message) return messages
   const earlier = reminderOf(message)
-  if (earlier && earlier.text !== PLAIN_CHAT && index < messages.length - 1) return messages
-  const hadNoTools = messages.slice(0, index).findLast(reminderOf)
-  const isBackFromChat = hadNoTools !== undefined && reminderOf(hadNoTools)?.text === PLAIN_CHAT
+  if (earlier?.text && earlier.text !== PLAIN_CHAT && index < messages.length - 1) return messages
+  const toldBefore = messages.slice(0, index).flatMap((message) => reminderOf(message)?.text || [])
+  const isBackFromChat = toldBefore.at(-1) === PLAIN_CHAT
   const text = buildDynamicContext({ ...options, isBackFromChat })
   const note = { messageId: message.id, context: text.slice(0, 100) }
   // Behind the request, which would wait for the line to be written.
   setTimeout(() => console.log('[Dynamic Context] Injecting context into last user message:', note))
-  return messages.with(index, remind(message, text))
+  return messages.with(index, remind(message, { text }))
 }
 
 /** For an answer without tools to somebody who has had one with them: his model would go on as if it still had them. */
@@ -90,7 +87,7 @@ export function tellPlainChat(messages: UnifiedMessage[]): UnifiedMessage[] {
   const hasWorked = messages.flatMap(blocksOf).some(({ type }) => type === 'tool_use')
   const index = messages.findLastIndex(isQuestion)
   const message = messages[index]
-  return hasWorked && message ? messages.with(index, remind(message, PLAIN_CHAT)) : messages
+  return hasWorked && message ? messages.with(index, remind(message, { text: PLAIN_CHAT })) : messages
 }
 
 function describeTasks(tasks: Pick<TaskItem, 'status'>[]): string[] {
@@ -130,19 +127,5 @@ function describePlan(sessionId: string): string[] {
     `- Plan: "${plan.title}" (status: ${plan.status})`,
     ...(summary.length ? ['  Summary:', ...summary.map((item) => `  - ${item}`)] : []),
     ...(reminder ? [`  Reminder: ${reminder}`] : []),
-  ]
-}
-
-/** What its user has open in the window: "this contract" is that one. */
-function describeSelectedFiles(sessionId: string): string[] {
-  const { selectedFiles, previewPanelState } = useUIStore.getState()
-  const session = findSession(useChatStore.getState(), sessionId)
-  // The agent would look for a file of another machine on its own.
-  const isElsewhere = previewPanelState && previewPanelState.sshConnectionId !== session?.sshConnectionId
-  if (!selectedFiles.length || isElsewhere) return []
-  const folder = session?.workingFolder
-  return [
-    `- Selected Files: ${selectedFiles.length} file${selectedFiles.length > 1 ? 's' : ''}`,
-    ...selectedFiles.map((path) => `  - ${pathFrom(folder, path)}`),
   ]
 }

@@ -1,0 +1,111 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ReceivedRequest } from '#tests/peers/model-server/script.ts'
+import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { beginPage } from '#tests/support/page-modules.ts'
+import { UNTITLED } from '../../../stores/chat/session.ts'
+
+let page: ModelPage
+let send: typeof import('../send-message.ts').sendMessage
+let again: typeof import('../answer-again.ts')
+let isAtWork: (sessionId: string) => boolean
+let chat: ReturnType<typeof import('../../../stores/chat-store.ts').useChatStore.getState>
+let ui: ReturnType<typeof import('../../../stores/ui-store.ts').useUIStore.getState>
+
+beforeAll(async () => {
+  page = await openModelPage()
+  page.model.nameConversations(UNTITLED)
+  await beginPage()
+  const { useProviderStore } = await import('../../../stores/provider-store.ts')
+  const model = { id: 'scripted', name: 'scripted', enabled: true }
+  const service = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
+  const access = { baseUrl: `${page.model.address}/v1`, apiKey: '', requiresApiKey: false, models: [model] }
+  useProviderStore.setState({
+    providers: [{ ...service, ...access }],
+    activeProviderId: 'ours',
+    activeModelId: 'scripted',
+  })
+  const { hasActiveSessionRun } = await import('../runs.ts')
+  const { getPendingSessionMessages } = await import('../pending-messages.ts')
+  isAtWork = (id) => hasActiveSessionRun(id) || getPendingSessionMessages(id).length > 0
+  send = (await import('../send-message.ts')).sendMessage
+  again = await import('../answer-again.ts')
+  chat = (await import('../../../stores/chat-store.ts')).useChatStore.getState()
+  ui = (await import('../../../stores/ui-store.ts')).useUIStore.getState()
+})
+afterAll(() => page.close())
+
+const rest = (id: string) => expect.poll(() => isAtWork(id)).toBe(false)
+
+/** What the last request says of files and folders beside the user's words. */
+function readTold({ body }: ReceivedRequest): string[] {
+  const { messages } = body as { messages: unknown[] }
+  const said = JSON.stringify(messages.at(-1)).replaceAll('\\n', '\n')
+  return said.split('\n').filter((line) => /^- (Selected|The working)|^ {2}- /.test(line))
+}
+
+const lastTold = () => page.model.requests.slice(-1).flatMap(readTold)
+
+test('a message that waits or is sent again is about the file that was open as it was written', async () => {
+  const id = chat.createSession('tavrin')
+  chat.setActiveSession(id)
+  chat.setWorkingFolder(id, page.app.home)
+  const answer = Promise.withResolvers<void>()
+  page.model.setScript([
+    [{ until: answer.promise }, { text: 'Done.' }],
+    [{ status: 402, body: { error: { message: 'No balance' } } }],
+    [{ text: 'It is shorter.' }],
+    [{ text: 'It is longer.' }],
+  ])
+  const ofOffer = ['- Selected Files: 1 file', '  - offer.md']
+
+  await send('Look around', [], undefined, id)
+  ui.openFilePreview(`${page.app.home}/offer.md`)
+  await send('Shorten this text', [], undefined, id)
+  ui.openFilePreview(`${page.app.home}/contract.md`)
+  answer.resolve()
+  await rest(id)
+  expect(lastTold()).toEqual(ofOffer)
+
+  await again.retryLastMessage()
+  await rest(id)
+  expect(lastTold()).toEqual(ofOffer)
+
+  await again.editAndResend('Make this text longer')
+  await rest(id)
+  expect(lastTold()).toEqual(['- Selected Files: 1 file', '  - contract.md'])
+  ui.closePreviewPanel()
+})
+
+test('the first message behind a change of the working folder says which one it was', async () => {
+  const id = chat.createSession('tavrin')
+  chat.setActiveSession(id)
+  const ask = async (text: string, folder: string) => {
+    chat.setWorkingFolder(id, folder)
+    await send(text, [], undefined, id)
+    await rest(id)
+    return lastTold()
+  }
+  const answer = Promise.withResolvers<void>()
+  page.model.setScript([
+    [{ text: '1' }],
+    [{ text: '2' }],
+    [{ text: '3' }],
+    [{ until: answer.promise }, { text: '4' }],
+    [{ text: '5' }],
+    [{ text: '6' }],
+  ])
+  const move = (now: string, before: string) => [
+    `- The working folder is \`${now}\` now. ${before}: relative paths from then refer to that folder.`,
+  ]
+  expect(await ask('One', '/a')).toEqual([])
+  expect(await ask('Two', '/b')).toEqual(move('/b', 'Before this message, it was `/a`'))
+  expect(await ask('Three', '/b/')).toEqual([])
+
+  await send('Four', [], undefined, id)
+  await send('Five', [], undefined, id)
+  chat.setWorkingFolder(id, '/c')
+  answer.resolve()
+  await rest(id)
+  expect(lastTold()).toEqual(move('/c', 'When the user wrote this message, it was `/b/`'))
+  expect(await ask('Six', '/c')).toEqual([])
+})

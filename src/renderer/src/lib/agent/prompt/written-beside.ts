@@ -1,0 +1,83 @@
+/** Files and folders that the user means without naming them: those that he had before him as he wrote. */
+import { isReplaced } from '../../../base/api/context.ts'
+import type { PlaceOfWork, WrittenBeside } from '../../../base/api/messages.ts'
+import { reminderOf } from '../../../base/api/reminders.ts'
+import { pathFrom } from '../../../base/ipc/fs-path.ts'
+import { findSession } from '../../../stores/chat/state.ts'
+import { isQuestion } from '../../../stores/chat/transcript.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { useSshStore } from '../../../stores/ssh-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { normalizePath, resolveToolPath } from '../../tools/tool-paths.ts'
+
+/** What is open and chosen right now. */
+export function seeBeside(sessionId: string): WrittenBeside | undefined {
+  const place = findPlace(sessionId)
+  if (!place) return undefined
+  const { selectedFiles, previewPanelState } = useUIStore.getState()
+  // The agent would look for a file of another machine on its own.
+  const isElsewhere = previewPanelState && previewPanelState.sshConnectionId !== place.sshConnectionId
+  return { openFiles: isElsewhere ? [] : selectedFiles, ...place }
+}
+
+/** Nothing for a chat, where no agent works. */
+export function findPlace(sessionId: string): PlaceOfWork | undefined {
+  const session = findSession(useChatStore.getState(), sessionId)
+  if (!session || session.mode === 'chat') return undefined
+  const { workingFolder, sshConnectionId } = session
+  return { workingFolder, sshConnectionId }
+}
+
+/** For the question that was asked last. */
+export function describeBeside(sessionId: string): string[] {
+  const session = findSession(useChatStore.getState(), sessionId)
+  if (!session) return []
+  const questions = session.messages.filter((message) => isQuestion(message) && !isReplaced(message))
+  const asked = questions.at(-1)
+  const own = asked && reminderOf(asked)?.beside
+  const earlier = questions.slice(0, -1).flatMap((question) => reminderOf(question)?.workedIn ?? [])
+  return [
+    ...describeMove(session, own, earlier.at(-1)),
+    // Whoever reports to the agent has nothing open.
+    ...(asked?.source === 'team' ? [] : describeOpenFiles(session, own ?? seeBeside(sessionId))),
+  ]
+}
+
+function describeOpenFiles(session: PlaceOfWork, beside: WrittenBeside | undefined): string[] {
+  if (!beside?.openFiles.length || beside.sshConnectionId !== session.sshConnectionId) return []
+  const { openFiles } = beside
+  return [
+    `- Selected Files: ${openFiles.length} file${openFiles.length > 1 ? 's' : ''}`,
+    ...openFiles.map((path) => `  - ${pathFrom(session.workingFolder, path)}`),
+  ]
+}
+
+/** The system prompt names only the folder of now, and "a.txt" of earlier would be taken for a file there. */
+function describeMove(
+  session: PlaceOfWork,
+  own: WrittenBeside | undefined,
+  earlier: PlaceOfWork | undefined,
+): string[] {
+  const left = [own, earlier].find((place) => place?.workingFolder && !isSamePlace(place, session))
+  if (!left || !session.workingFolder) return []
+  const isOtherMachine = left.sshConnectionId !== session.sshConnectionId
+  const [now, before] = [session, left].map((place) => nameFolder(place, isOtherMachine))
+  const when = left === own ? 'When the user wrote this message' : 'Before this message'
+  return [
+    `- The working folder is ${now} now. ${when}, it was ${before}: relative paths from then refer to that folder.`,
+  ]
+}
+
+const isSamePlace = (one: PlaceOfWork, other: PlaceOfWork) =>
+  one.sshConnectionId === other.sshConnectionId && toWholePath(one) === toWholePath(other)
+
+/** Earlier versions kept "~/app" as it was typed. */
+const toWholePath = (place: PlaceOfWork) =>
+  normalizePath(resolveToolPath(place.workingFolder, { sshConnectionId: place.sshConnectionId }))
+
+function nameFolder({ workingFolder, sshConnectionId }: PlaceOfWork, withMachine: boolean): string {
+  if (!withMachine) return `\`${workingFolder}\``
+  const server = useSshStore.getState().connections.find(({ id }) => id === sshConnectionId)
+  const machine = sshConnectionId ? `the server "${server?.name ?? sshConnectionId}"` : "the user's machine"
+  return `\`${workingFolder}\` on ${machine}`
+}
