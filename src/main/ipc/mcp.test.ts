@@ -141,6 +141,18 @@ test('what people write into the file by hand costs no server, and its keys move
   expect(await readStored()).toMatchObject([{ name: 'Renamed', headers: { Key: '' } }])
 })
 
+test.each([
+  [[], '--executable-path /bin/sh'],
+  [['--browser', 'msedge'], '--browser msedge'],
+])('the browser server that comes along gets the browser of the window: %s', async (chosen, given) => {
+  app = await startApplication({ env: { CHROMIUM_PATH: '/bin/sh' } })
+  const [{ id, args = [] } = { id: '' }] = await app.invoke('McpService.listServers')
+  const patch = { command: 'false', args: [...args, ...chosen] }
+  await app.invoke('McpService.updateServer', { id, patch })
+  const { error } = Object(await app.invoke('McpService.connectServer', id))
+  expect(error).toContain(`${args.join(' ')} ${given} ended with exit code 1`)
+})
+
 test('a program that cannot start shows its command, exit code and last lines', async () => {
   app = await startApplication()
   await add({

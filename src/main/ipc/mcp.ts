@@ -3,7 +3,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { McpAnswer, McpServerInfo } from '#shared/services/mcp.ts'
 import type { Host } from '../host.ts'
 import type { McpManager } from '../mcp/manager.ts'
-import { openServerList } from '../mcp/server-list.ts'
+import { openServerList, withBrowser } from '../mcp/server-list.ts'
 
 export function registerMcpHandlers(host: Host): void {
   const { channel, whenStopping } = host
@@ -54,7 +54,7 @@ export function registerMcpHandlers(host: Host): void {
       attempt(async () => {
         const server = await list.find(id)
         if (!server) throw new Error('Server not found')
-        await (await loadManager()).connectServer(server)
+        await (await loadManager()).connectServer(withBrowser(server))
       }),
     async disconnectServer(id) {
       await (await loading)?.disconnectServer(id)

@@ -6,10 +6,12 @@ import { join } from 'node:path'
 import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
 import { fillUrlSecrets, takesUrlSecrets, urlToKeep } from '#shared/url-secrets.ts'
 import { getDataDir } from '../data-directory.ts'
+import { findBrowser } from '../desktop/browser/find-browser.ts'
 import type { Host } from '../host.ts'
 import { type JsonFile, openJsonFile } from '../json-file.ts'
 import { openRecords } from '../records.ts'
 
+const BROWSER_ID = 'playwright-browser-default'
 /** An exact version: what is started here has the user's rights, and must not change by itself. */
 const BROWSER = '@playwright/mcp@0.0.86'
 
@@ -24,7 +26,7 @@ const startedAt = Date.now()
 /** Also what a list begins with from which the last server was removed. */
 const listDefaults = (): McpServerConfig[] => [
   {
-    id: 'playwright-browser-default',
+    id: BROWSER_ID,
     name: 'Browser',
     enabled: true,
     transport: 'stdio',
@@ -38,8 +40,19 @@ const listDefaults = (): McpServerConfig[] => [
 /** Lists from before have it without the options. */
 function mendBrowser(server: unknown): unknown {
   const { id, args } = Object(server)
-  const isOld = id === 'playwright-browser-default' && [args].flat().join(' ') === BROWSER
+  const isOld = id === BROWSER_ID && [args].flat().join(' ') === BROWSER
   return isOld ? { ...Object(server), args: browserArgs() } : server
+}
+
+/** As it is started: with the browser that shows the window, unless its arguments say which. By itself it knows only Chrome. */
+export function withBrowser(server: McpServerConfig): McpServerConfig {
+  const { id, args = [] } = server
+  const isOurs = id === BROWSER_ID && args.some((argument) => argument.startsWith('@playwright/mcp'))
+  const browser = isOurs ? findBrowser() : undefined
+  const isChosen = args.some((argument) =>
+    /^--(browser|executable-path|cdp-endpoint|config)\b/.test(argument),
+  )
+  return browser && !isChosen ? { ...server, args: [...args, '--executable-path', browser] } : server
 }
 
 const SECRET_FIELDS = ['env', 'headers'] as const
