@@ -16,6 +16,7 @@ import {
   MAX_FILE_BYTES,
   MAX_PATHS,
   MAX_RESULTS,
+  noFolder,
   takeExcerpt,
   VERSION_CONTROL,
 } from '../ipc/fs/searched-files.ts'
@@ -43,7 +44,7 @@ export async function globFiles(
   const disk = await server.disk()
   const searched = posix.resolve('/', await disk.find(path))
   const { found: place } = await lookAt(disk, searched)
-  if (!place?.isDirectory()) return { error: `There is no such folder: ${searched}` }
+  if (!place?.isDirectory()) return noFolder(`There is no such folder: ${searched}`)
   const root = posix.resolve(searched, folder)
   const name = rest.replace(/\/+$/, '')
   const filter = readPathPattern(name)
@@ -88,7 +89,7 @@ export async function grepFiles(
   const started = performance.now()
   const disk = await server.disk()
   const { real, found } = await lookAt(disk, await disk.find(path))
-  if (!found?.isFile() && !found?.isDirectory()) return { error: `Search path does not exist: ${path}` }
+  if (!found?.isFile() && !found?.isDirectory()) return noFolder(`Search path does not exist: ${path}`)
   const checked = checkSearch(pattern, include)
   if (checked.error !== undefined) return checked
 

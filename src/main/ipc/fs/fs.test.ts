@@ -443,9 +443,11 @@ describe('searching', () => {
   test('a missing path is named before the pattern is looked at', async () => {
     expect(await search('(', undefined, file('no'))).toEqual({
       error: `Search path does not exist: ${file('no')}`,
+      words: { reason: 'noFolder' },
     })
     expect(await search('(')).toEqual({
       error: expect.stringMatching(/^Invalid regex pattern: .*Unterminated/),
+      words: { reason: 'badPattern' },
     })
   })
 

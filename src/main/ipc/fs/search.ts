@@ -8,7 +8,7 @@ import { realPath } from '../../real-path.ts'
 import { runWorker } from '../../run-worker.ts'
 import type { GlobTask } from './glob-worker.ts'
 import type { GrepMessage, GrepTask } from './grep-worker.ts'
-import { checkSearch, FOUND_TOO_MUCH, MAX_RESULTS } from './searched-files.ts'
+import { checkSearch, FOUND_TOO_MUCH, MAX_RESULTS, noFolder } from './searched-files.ts'
 
 interface GrepRequest {
   pattern: string
@@ -25,7 +25,7 @@ export async function grepFiles(
   const started = performance.now()
   const target = resolve(path)
   const found = await stat(target).catch(() => null)
-  if (!found?.isFile() && !found?.isDirectory()) return { error: `Search path does not exist: ${target}` }
+  if (!found?.isFile() && !found?.isDirectory()) return noFolder(`Search path does not exist: ${target}`)
   const search = checkSearch(pattern, include)
   if (search.error !== undefined) return search
 
@@ -57,7 +57,7 @@ export async function globFiles(
 ): Promise<GlobAnswer | Failed> {
   const searched = resolve(path)
   const found = await stat(searched).catch(() => null)
-  if (!found?.isDirectory()) return { error: `There is no such folder: ${searched}` }
+  if (!found?.isDirectory()) return noFolder(`There is no such folder: ${searched}`)
   // The way to a folder that is closed has to lead past the one who looks for it.
   const { folder, rest } = closed?.length ? { folder: '', rest: pattern } : splitPathPattern(pattern)
   const task: GlobTask = { pattern: rest, ...(await followLinks(resolve(searched, folder), closed)) }

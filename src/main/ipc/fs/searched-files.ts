@@ -51,6 +51,8 @@ export function takeExcerpt(line: string, place: number): string {
   return shown.slice(0, LONGEST_TEXT).toWellFormed()
 }
 
+export const noFolder = (error: string): Failed => ({ error, words: { reason: 'noFolder' } })
+
 /** The expression of a search for lines, or what is wrong with it or with the filter. */
 export function checkSearch(
   pattern: string,
@@ -61,7 +63,7 @@ export function checkSearch(
   try {
     new RegExp(expression, 'i')
   } catch (error) {
-    return { error: `Invalid regex pattern: ${error}` }
+    return { error: `Invalid regex pattern: ${error}`, words: { reason: 'badPattern' } }
   }
   try {
     readPathList(include)

@@ -147,7 +147,7 @@ test('a call asks with its whole input, and what is kept of it afterwards is cut
   addToolCall('long', call('long', 'pending_approval', { input }))
   expect(store.getState().pendingToolCalls[0]?.input).toEqual(input)
 
-  updateToolCall('long', 'long', { status: 'completed', output: 'y'.repeat(12001), error: 'z'.repeat(2001) })
+  updateToolCall('long', 'long', { status: 'completed', output: 'y'.repeat(12001) })
   const json = JSON.stringify(input)
   expect(store.getState().executedToolCalls).toEqual([
     call('long', 'completed', {
@@ -159,7 +159,6 @@ test('a call asks with its whole input, and what is kept of it afterwards is cut
         preview: `${json.slice(0, 8000)}\n... [truncated, ${json.length} chars total]`,
       },
       output: `${'y'.repeat(12000)}\n... [truncated, 12001 chars total]`,
-      error: `${'z'.repeat(2000)}\n... [truncated, 2001 chars total]`,
     }),
   ])
 })

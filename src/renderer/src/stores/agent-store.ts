@@ -24,7 +24,6 @@ import {
   type SubAgents,
 } from './agent/sub-agents.ts'
 import {
-  ABORTED,
   addCall,
   answerCall,
   NO_TOOL_CALLS,
@@ -33,6 +32,7 @@ import {
 } from './agent/tool-call-lists.ts'
 import type { ToolCallState } from './agent/tool-calls.ts'
 import { createCalmStore } from './calm-store.ts'
+import { ending } from './chat/call-endings.ts'
 
 /** A command that runs, and where. */
 interface ShellExec {
@@ -141,7 +141,7 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           const stop = () => {
             // Whoever ends the work with a "no" has answered, too.
             if (toolCallsOf(get(), sessionId).pending.some((call) => call.id === id))
-              get().updateToolCall(sessionId, id, { status: 'error', error: ABORTED })
+              get().updateToolCall(sessionId, id, { status: 'error', failure: ending('stopped') })
           }
           signal.addEventListener('abort', stop)
           if (signal.aborted) stop()

@@ -14,7 +14,7 @@ import {
   copySession,
   isFullyLoaded,
   newSession,
-  rowToMessage,
+  rowsToMessages,
   type Session,
   UNTITLED,
 } from './chat/session.ts'
@@ -130,7 +130,7 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
       try {
         database.flush()
         const rows = await ipcClient.invoke('DbService.listMessages', sessionId)
-        const stored = rows.map(rowToMessage)
+        const stored = rowsToMessages(rows)
         const isAhead = wasAhead || getAhead().has(sessionId)
         set((state) =>
           changeSession(state, sessionId, (current) => mergeMessages(asked, current, stored, isAhead)),

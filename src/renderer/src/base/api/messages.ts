@@ -1,4 +1,5 @@
 /** A conversation as the page keeps it and as `data.db` stores it. */
+import type { FailureWords } from '#shared/answers.ts'
 
 export interface UnifiedMessage {
   id: string
@@ -109,10 +110,18 @@ export interface ToolResultBlock {
   type: 'tool_result'
   toolUseId: string
   content: ToolResultContent
+  /** Missing in what early versions have stored, also of calls that have failed. */
   isError?: boolean
+  failure?: CallFailure
   replaced?: ReplacedText
   /** The conversation had filled behind it: of the results before, models read only the beginning since. */
   cutsEarlier?: true
+}
+
+/** Why a call has failed, as whoever knows it has said. What there is to say in the user's language goes by the reason. */
+export interface CallFailure extends FailureWords {
+  /** As models read it, or the beginning of that. */
+  error: string
 }
 
 /** What stood in a file before the call wrote it anew. It is the user's, and no model reads it. */

@@ -14,6 +14,13 @@ export async function orFailed<Answer>(request: () => Promise<Answer>): Promise<
 
 /** For whoever cannot go on without the answer. */
 export function orThrow<Answer>(answer: OrFailed<Answer>): Answer {
-  if (answer.error !== undefined) throw new Error(answer.error)
+  if (answer.error !== undefined) throw toError(answer as Failed)
   return answer as Answer
 }
+
+/** Whoever catches it still finds the code and the reason. */
+export const toError = ({ error, code, words }: Failed): Error =>
+  Object.assign(new Error(error), code && { code }, words && { words })
+
+/** The reason names the text in the language of the user. */
+export const failure = (reason: string, error: string): Error => toError({ error, words: { reason } })

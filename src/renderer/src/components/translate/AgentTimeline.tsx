@@ -1,13 +1,11 @@
-import type { TFunction } from 'i18next'
 import { useTranslation } from 'react-i18next'
 import { useFollowEnd } from '../../hooks/use-follow-end.ts'
-import { REFUSALS } from '../../lib/translate/buffer-tools.ts'
 import { formatNumber } from '../../locales/combine.ts'
-import { fileFailure, readFailed } from '../../locales/file-failure.ts'
-import { CUT_OFF } from '../../stores/chat/call-endings.ts'
+import { en } from '../../locales/en.ts'
 import type { TranslationCall } from '../../stores/translate/agent-steps.ts'
 import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
 import { useTranslateStore } from '../../stores/translate-store.ts'
+import { failureText } from '../chat/tool-call/failure-text.ts'
 import { Badge, type Tone } from '../ui/Badge.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { StatusDot } from '../ui/StatusDot.tsx'
@@ -83,7 +81,7 @@ function State() {
   return state ? <Badge tone={state.tone}>{t(`agent${state.label}`)}</Badge> : <Badge>{t('agentIdle')}</Badge>
 }
 
-function Call({ tool, subject, length, status, error }: TranslationCall) {
+function Call({ tool, subject, length, status, failure }: TranslationCall) {
   const { t } = useTranslation('layout', { keyPrefix: 'translatePage' })
   const { t: chat } = useTranslation('chat', { keyPrefix: 'toolCall.callStatus' })
   const detail = subject ?? (length === undefined ? '' : t('characters', { count: formatNumber(length) }))
@@ -93,14 +91,13 @@ function Call({ tool, subject, length, status, error }: TranslationCall) {
       <span className="truncate" title={detail}>
         {tool} <code>{detail}</code>
       </span>
-      {error && <small>{explain(error, t)}</small>}
+      {failure && (
+        <small>{isOwn(failure.reason) ? t(`callFailed.${failure.reason}`) : failureText(failure)}</small>
+      )}
     </li>
   )
 }
 
-function explain(error: string, t: TFunction<'layout', 'translatePage'>): string {
-  if (error.startsWith(CUT_OFF)) return t('callFailed.cutOff')
-  for (const reason of Object.keys(REFUSALS) as (keyof typeof REFUSALS)[])
-    if (error === REFUSALS[reason]) return t(`callFailed.${reason}`)
-  return fileFailure(readFailed(error))
-}
+/** What only this agent can do wrong. */
+const isOwn = (reason: string): reason is keyof typeof en.layout.translatePage.callFailed =>
+  Object.hasOwn(en.layout.translatePage.callFailed, reason)

@@ -63,7 +63,7 @@ function tell(events: AgentEvent[]): string[] {
     if (event.type === 'text_delta') return event.text
     if (event.type === 'tool_use_generated') return JSON.stringify(event.toolUseBlock.input)
     if (event.type === 'tool_call_result')
-      return `${event.toolCall.name}: ${event.toolCall.output ?? event.toolCall.error}`
+      return `${event.toolCall.name}: ${event.toolCall.output ?? event.toolCall.failure?.error}`
     if (event.type === 'error')
       return `failed: ${(event.error as RequestError).status ?? event.error.message}`
     return event.type === 'loop_end' ? event.reason : []
@@ -108,7 +108,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       'Nothing: {"error":"Unknown tool: Nothing. Your tools are Look, Write, Throws, Deaf."}',
       '{"file_path":"/a"}',
       '{"file_path":"/b"}',
-      'Write: User denied permission',
+      'Write: Permission denied by user',
       'Write: written 1',
       '{"file_path":"/c","content":"hal"}',
       expect.stringContaining('before its input was complete'),

@@ -1,6 +1,6 @@
 /** A turn in which the model works with tools: gathers what it is told and offered, then lets it work. */
 
-import type { UnifiedMessage } from '../../base/api/messages.ts'
+import type { CallFailure, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig, ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { findApprovalNeed } from '../../stores/agent/approval-need.ts'
@@ -101,7 +101,7 @@ async function collectTools(run: AgentRun): Promise<ToolDefinition[]> {
   return getRunSteps().reduce(select, toolRegistry.getDefinitions())
 }
 
-const refuseCall = (name: string, run: AgentRun): string | undefined =>
+const refuseCall = (name: string, run: AgentRun): CallFailure | undefined =>
   getRunSteps()
     .map((step) => step.refuseCall?.(name, run))
     .find((refusal) => refusal !== undefined)

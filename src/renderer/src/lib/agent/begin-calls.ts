@@ -1,15 +1,15 @@
 /** How the tool calls of one answer begin: which of them may, which ask first, and what each learns of its run. */
-import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
+import type { ReplacedText } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import { CUT_OFF } from '../../stores/chat/call-endings.ts'
-import type { ToolContext } from '../tools/tool-types.ts'
+import type { CallAnswer, ToolContext } from '../tools/tool-types.ts'
+import { failCall } from './call-failure.ts'
 import type { GeneratedCall } from './model-answer.ts'
 import { toolRegistry, unknownTool } from './tool-registry.ts'
 import type { AgentLoopConfig, ApproveToolCall } from './types.ts'
 
 export interface BegunCall {
   running: ToolCallState
-  output: Promise<ToolResultContent>
+  answer: Promise<CallAnswer>
   /** There once the call has written over a file. */
   replaced?: ReplacedText
 }
@@ -21,11 +21,11 @@ export function prepareCalls(
 ) {
   const handlers = registry ?? toolRegistry
 
-  const refuse = ({ name, isCutOff, fault }: GeneratedCall): string | undefined => {
+  const refuse = ({ name, isCutOff, fault }: GeneratedCall): CallAnswer | undefined => {
     if (isCutOff) return tellCutOff(handlers.get(name)?.whenCutOff)
-    if (fault) return JSON.stringify({ error: `${NO_JSON}: ${fault}. ${HOW_TO_WRITE}` })
-    const error = refuseCall?.(name)
-    if (error) return JSON.stringify({ error })
+    if (fault) return failCall('noJson', `${NO_JSON}: ${fault}. ${HOW_TO_WRITE}`)
+    const refusal = refuseCall?.(name)
+    if (refusal) return failCall(refusal.reason, refusal.error)
     return tools.some((tool) => tool.name === name) ? undefined : unknownTool(name, tools)
   }
 
@@ -57,7 +57,7 @@ export function prepareCalls(
 
     begin(call: GeneratedCall, running: ToolCallState): BegunCall {
       const refusal = refuse(call)
-      if (refusal !== undefined) return { running, output: Promise.resolve(refusal) }
+      if (refusal) return { running, answer: Promise.resolve(refusal) }
       const caller = {
         tools: tools.filter((tool) => !refuseCall?.(tool.name)),
         registry,
@@ -68,7 +68,7 @@ export function prepareCalls(
         begun.replaced = replaced
       }
       const own = { ...context, caller, currentToolUseId: call.id, keepReplaced }
-      const begun: BegunCall = { running, output: handlers.execute(call.name, call.input, own) }
+      const begun: BegunCall = { running, answer: handlers.execute(call.name, call.input, own) }
       return begun
     },
   }
@@ -79,4 +79,7 @@ const HOW_TO_WRITE =
   'Within a text, write \\n for a line break, \\" for a quotation mark and \\\\ for a backslash.'
 
 const tellCutOff = (advice = 'Send it again, and a long input in several smaller calls.') =>
-  JSON.stringify({ error: `${CUT_OFF} ${advice}` })
+  failCall(
+    'cutOff',
+    `This call was not run, because the answer ended before its input was complete. ${advice}`,
+  )

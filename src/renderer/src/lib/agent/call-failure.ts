@@ -1,27 +1,17 @@
-/** Tools tell in their output that they have failed, for models to read. Here it is read once, for everybody else. */
-import type { ToolResultContent } from '../../base/api/messages.ts'
-import { splitSubAgentHeader } from '../../base/api/sub-agent-header.ts'
+/** How a call fails: in words for the model, and with a reason by which the user is told in his language. */
+import type { FailureWords } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import { cutText } from '../../base/cut-text.ts'
+import { LONGEST_ERROR } from '../../stores/chat/call-endings.ts'
+import type { CallAnswer } from '../tools/tool-types.ts'
 
-export function hasFailed(name: string, output: ToolResultContent): boolean {
-  if (typeof output !== 'string') return false
-  return Boolean(readExitCode(name, output)) || readFailure(splitSubAgentHeader(output).body) !== undefined
-}
+export const failCall = (reason: string, error: string, words?: FailureWords): CallAnswer => ({
+  content: JSON.stringify({ error }),
+  failure: { reason, ...words, error: cutText(error, LONGEST_ERROR) },
+})
 
-/** Of a command that has ended. Also where the store kept only the beginning of its record. */
-export function readExitCode(name: string, output: string): number | undefined {
-  const code = name === 'Bash' ? /^\{"exitCode":(-?\d+)/.exec(output)?.[1] : undefined
-  return code === undefined ? undefined : Number(code)
-}
-
-/** What a tool answers when it fails. */
-export function readFailure(output: string): string | undefined {
-  // Only what begins so: a long result is not worth the parsing.
-  if (!/^\{\s*"(?:error|success)"/.test(output)) return undefined
-  try {
-    const { success, error } = JSON.parse(output)
-    if (typeof error === 'string' && error) return error
-    return success === false || error ? output : undefined
-  } catch {
-    return undefined
-  }
+/** What was thrown may know its reason, or have a code of the system. */
+export function catchCall(thrown: unknown): CallAnswer {
+  const { code, words } = Object(thrown)
+  return failCall(typeof code === 'string' ? code : 'other', errorMessage(thrown), words)
 }

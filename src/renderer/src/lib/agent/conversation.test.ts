@@ -10,7 +10,7 @@ import { SOON } from '#tests/support/soon.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
-import { callEndings, endingResult } from '../../stores/chat/call-endings.ts'
+import { ending, endingResult } from '../../stores/chat/call-endings.ts'
 import type { ToolHandler } from '../tools/tool-types.ts'
 import type { ImageAttachment } from './pending-messages.ts'
 
@@ -147,15 +147,20 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       'user: Go',
       `${answer} <cut_off>`,
       first,
-      `user: =seen 3 =${callEndings.stopped} =${callEndings.notBegun}`,
+      `user: =seen 3 =${ending('stopped').error} =${ending('notBegun').error}`,
       'user: And now?',
       'assistant: Again',
     ]
     expect(transcript(id)).toEqual(course)
     expect(await stored(id)).toEqual(course)
     const request = JSON.stringify(page.model.requests.at(-1)?.body)
-    for (const ending of ['It is stuck', 'Permission denied', callEndings.stopped, callEndings.notBegun])
-      expect(request).toContain(ending)
+    for (const reason of [
+      'It is stuck',
+      'Permission denied',
+      ending('stopped').error,
+      ending('notBegun').error,
+    ])
+      expect(request).toContain(reason)
   },
 )
 
@@ -227,7 +232,7 @@ test('a question that is answered by ending the work is answered with no', async
   parts.useAgentStore.getState().resolveApproval(asked()?.id ?? '', false)
   parts.stopStreaming()
   await ended(id)
-  expect((await stored(id))[2]).toBe(`user: =Permission denied by user =${callEndings.notBegun}`)
+  expect((await stored(id))[2]).toBe(`user: =Permission denied by user =${ending('notBegun').error}`)
 })
 
 test('a message that could not leave its queue goes before the one that is written next', async () => {
@@ -652,7 +657,7 @@ test.each<[string, Step[]]>([
   await parts.retryLastMessage()
   await ended(id)
   const steps = hasCall
-    ? ['assistant: First  Look(1) then  Wait()', 'user: =seen 1', `user: =${callEndings.stopped}`]
+    ? ['assistant: First  Look(1) then  Wait()', 'user: =seen 1', `user: =${ending('stopped').error}`]
     : ['assistant: First  Look(1)', 'user: =seen 1']
   expect(await stored(id)).toEqual(['user: Go', ...steps, 'assistant: Done'])
   const [request] = page.model.requests.slice(-1)
@@ -717,7 +722,7 @@ test('the model learns that its text or its work was stopped, also in the middle
     `user: =seen ${id}`,
     'user: Not so either',
     'assistant:  Wait() <cut_off>',
-    `user: =${callEndings.stopped}`,
+    `user: =${ending('stopped').error}`,
     'user: What now?',
     'assistant: Sorry',
   ])
@@ -791,7 +796,7 @@ test('work that a crash has ended in the middle of a call goes on as well', asyn
   expect(await stored(id)).toEqual([
     'user: Go',
     'assistant: Look(1) Look(2)',
-    `user: =${callEndings.interrupted} =${callEndings.notBegun}`,
+    `user: =${ending('interrupted').error} =${ending('notBegun').error}`,
     'assistant: On it',
   ])
 })
@@ -807,7 +812,7 @@ test('so does work that was stopped in the middle of a call, where only the call
   page.model.setScript([[{ text: 'On it' }]])
   await parts.retryLastMessage()
   await ended(id)
-  const course = ['user: Go', 'assistant: Look(1)', `user: =${callEndings.stopped}`, 'assistant: On it']
+  const course = ['user: Go', 'assistant: Look(1)', `user: =${ending('stopped').error}`, 'assistant: On it']
   expect(await stored(id)).toEqual(course)
 })
 

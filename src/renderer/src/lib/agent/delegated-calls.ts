@@ -1,7 +1,7 @@
 /** How sub-agents and teammates make their tool calls: with the rights of the run that they work for. */
-import { ABORTED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
+import { ending } from '../../stores/chat/call-endings.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall, CallingRun } from './types.ts'
 
 /** Whoever answers for the caller answers for its helper too, and learns its name. */
@@ -44,6 +44,8 @@ export function createCallLog(sessionId: string | undefined): CallLog {
     close: () =>
       [...calls.values()]
         .filter(({ status }) => status === 'running')
-        .map((call) => put({ ...call, status: 'error', error: ABORTED, completedAt: Date.now() })),
+        .map((call) =>
+          put({ ...call, status: 'error', failure: ending('stopped'), completedAt: Date.now() }),
+        ),
   }
 }

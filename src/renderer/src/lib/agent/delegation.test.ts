@@ -112,7 +112,7 @@ const pending = (sessionId: string) =>
 const run = async (tool: string, input: Record<string, unknown>, sessionId: string) => {
   const caller = { tools: [], approve: undefined }
   const context = { sessionId, caller } as Partial<ToolContext> as ToolContext
-  return JSON.parse(String(await parts.toolRegistry.execute(tool, input, context)))
+  return JSON.parse(String((await parts.toolRegistry.execute(tool, input, context)).content))
 }
 const until = (condition: () => unknown) => vi.waitUntil(condition, SOON)
 const said = (sessionId: string) =>
@@ -732,7 +732,7 @@ test.each([
   })
   const asked: string[] = []
   const { signal } = new AbortController()
-  const result = await parts.toolRegistry.execute(
+  const { content } = await parts.toolRegistry.execute(
     'Task',
     { subagent_type: 'CodeSearch', description: 'x', prompt: 'Read it' },
     {
@@ -749,13 +749,13 @@ test.each([
       },
     } as ToolContext,
   )
-  const { meta, text } = parts.parseSubAgentMeta(String(result))
+  const { meta, text } = parts.parseSubAgentMeta(String(content))
   expect(text).toBe('Over.')
   expect(
     readConversation(page.model.requests.at(-1) as ReceivedRequest).tools.map(({ name }) => name),
   ).toEqual(tools)
   expect(asked).toEqual(refused ?? [])
-  expect(meta?.toolCalls[0]?.error).toBe(refused && 'User denied permission')
+  expect(meta?.toolCalls[0]?.failure?.reason).toBe(refused && 'denied')
 })
 
 test('a feature answers for the user behind another conversation, for sub-agents too, and hears the answer as it comes', async () => {
@@ -776,7 +776,7 @@ test('a feature answers for the user behind another conversation, for sub-agents
     answerFor({ name, askedBy }, run) {
       if (run.sessionId !== lead) return undefined
       answered.push(askedBy ? `${askedBy}: ${name}` : name)
-      return name === 'Write' ? 'This bot may not write.' : true
+      return name === 'Write' ? { reason: 'notPermitted', error: 'This bot may not write.' } : true
     },
     hear(event, run) {
       if (run.sessionId === lead && event.type === 'text_delta') heard.push(event.text)

@@ -1,10 +1,9 @@
 /** What becomes of the calls of an answer that will have no result any more: the run, or an attempt of it, is over. */
 import { blocksOf, type ToolResultBlock } from '../../base/api/messages.ts'
 import { toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
-import { DENIED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { callEndings, endingResult, REFUSED } from '../../stores/chat/call-endings.ts'
+import { ending, endingResult } from '../../stores/chat/call-endings.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { tellFindings } from './sub-agents/findings.ts'
 
@@ -21,14 +20,13 @@ export function endOpenCalls(sessionId: string, answerId: string, isStopped: boo
   const calls = new Map(executed.map((call) => [call.id, call]))
   return (answer ? blocksOf(answer) : []).flatMap((block) => {
     if (block.type !== 'tool_use' || answered.has(block.id)) return []
-    const { startedAt, status, error, output = tellSubAgent(block.id, calls) } = calls.get(block.id) ?? {}
-    if (error === DENIED)
-      return { type: 'tool_result' as const, toolUseId: block.id, content: REFUSED, isError: true }
+    const { startedAt, status, failure, output = tellSubAgent(block.id, calls) } = calls.get(block.id) ?? {}
+    if (failure?.reason === 'denied') return endingResult(block.id, 'denied')
     const untold = status === 'streaming' ? 'notWhole' : 'notBegun'
-    const ending = startedAt ? (isStopped ? 'stopped' : 'interrupted') : isStopped ? untold : 'brokenOff'
-    const ended = { status: 'error', error: callEndings[ending], completedAt: Date.now() } as const
+    const reason = startedAt ? (isStopped ? 'stopped' : 'interrupted') : isStopped ? untold : 'brokenOff'
+    const ended = { status: 'error', failure: ending(reason), completedAt: Date.now() } as const
     useAgentStore.getState().updateToolCall(sessionId, block.id, ended)
-    return endingResult(block.id, ending, output)
+    return endingResult(block.id, reason, output)
   })
 }
 

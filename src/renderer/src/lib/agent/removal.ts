@@ -1,6 +1,6 @@
 /** What leaves a conversation for the sake of another answer, and what remains of it. */
 import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
-import { callEndings, readEnding, saysNotRun } from '../../stores/chat/call-endings.ts'
+import { wasNotRun } from '../../stores/chat/call-endings.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
 
 /** Messages by their ids, each with what remains of it. */
@@ -16,7 +16,9 @@ export const removalOf = (messages: UnifiedMessage[]): Removal =>
  */
 export function removalBehindSteps(messages: UnifiedMessage[]): Removal {
   const notRun = new Set(
-    messages.flatMap(blocksOf).flatMap((block) => (saysNotRun(block) ? block.toolUseId : [])),
+    messages
+      .flatMap(blocksOf)
+      .flatMap((block) => (block.type === 'tool_result' && wasNotRun(block) ? block.toolUseId : [])),
   )
   const findLastStep = (message: UnifiedMessage) =>
     blocksOf(message).findLastIndex((block) => block.type === 'tool_use' && !notRun.has(block.id))
@@ -33,7 +35,7 @@ function wasCutShort(messages: UnifiedMessage[]): boolean {
   const at = messages.findLastIndex((message) => message.role === 'assistant' && hasBegun(message))
   const [answer, ...later] = messages.slice(at)
   const wasStopped = (block: ContentBlock) =>
-    block.type === 'tool_result' && readEnding(block)?.error === callEndings.stopped
+    block.type === 'tool_result' && block.failure?.reason === 'stopped'
   return answer !== undefined && (blocksOf(answer).some(isRemark) || later.flatMap(blocksOf).some(wasStopped))
 }
 

@@ -102,11 +102,11 @@ export function createRunRecorder(
         agent.addToolCall(sessionId, event.toolCall)
         break
       case 'tool_call_result': {
-        const { id, status, output, error, completedAt } = event.toolCall
+        const { id, status, output, failure, completedAt } = event.toolCall
         agent.updateToolCall(sessionId, id, {
           status,
           ...(output !== undefined && { output }),
-          ...(error !== undefined && { error }),
+          ...(failure && { failure }),
           ...(completedAt !== undefined && { completedAt }),
         })
         if (event.result) results.add(event.result)

@@ -3,7 +3,7 @@
  * `features/run-steps.ts`, whose list is handed over at the start: the steps stand on the runs, never the runs on them.
  */
 
-import type { TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
+import type { CallFailure, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { Session } from '../../stores/chat/session.ts'
@@ -29,16 +29,16 @@ export interface RunStep {
   /** The tools that the model is offered. */
   selectTools?(tools: ToolDefinition[], run: AgentRun): ToolDefinition[]
   /** Why the run may not call a tool any more that it was offered. The model reads it. */
-  refuseCall?(name: string, run: AgentRun): string | undefined
+  refuseCall?(name: string, run: AgentRun): CallFailure | undefined
   /** How far the run may go, in place of what holds for all. */
   limit?(run: AgentRun): Pick<AgentLoopConfig, 'maxIterations' | 'forceApproval' | 'summaryFocus'>
   /** What the tools of the run, and all who work on its behalf, learn besides. */
   addContext?(run: AgentRun): Partial<ToolContext>
   /**
-   * Answers in the user's place for a call that needs approval, of the run or of whoever works on its behalf; a text
+   * Answers in the user's place for a call that needs approval, of the run or of whoever works on its behalf; a failure
    * refuses it and says why. Undefined leaves the answer to the next step, and in the end to the user.
    */
-  answerFor?(call: ToolCallState, run: AgentRun): boolean | string | undefined
+  answerFor?(call: ToolCallState, run: AgentRun): boolean | CallFailure | undefined
   /** What happens in the run, once it stands in the stores. */
   hear?(event: AgentEvent, run: AgentRun): void
   /** Answers what to do when the run ends. */
@@ -69,7 +69,7 @@ export const joinSteps = <Part extends object>(ask: (step: RunStep) => Part | un
   Object.assign({}, ...getRunSteps().map(ask))
 
 /** Undefined leaves the answer to the user. */
-export function answerBySteps(call: ToolCallState, run: AgentRun): boolean | string | undefined {
+export function answerBySteps(call: ToolCallState, run: AgentRun): boolean | CallFailure | undefined {
   for (const { answerFor } of getRunSteps()) {
     const answer = answerFor?.(call, run)
     if (answer !== undefined) return answer

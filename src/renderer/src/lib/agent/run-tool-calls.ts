@@ -1,11 +1,10 @@
 /** Runs the tool calls of one answer, one after another; only sub-agents that are called in a row begin together. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { DENIED } from '../../stores/agent/tool-call-lists.ts'
+import type { CallFailure } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import { REFUSED } from '../../stores/chat/call-endings.ts'
+import { ending } from '../../stores/chat/call-endings.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { type BegunCall, prepareCalls } from './begin-calls.ts'
-import { hasFailed } from './call-failure.ts'
 import type { GeneratedCall } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall, ToolCallResult } from './types.ts'
 
@@ -31,7 +30,7 @@ export async function* runToolCalls(
         const answer = await unlessAborted(approve(toolCall, signal), signal)
         if (signal.aborted) return undefined
         if (answer !== true) {
-          yield refuse(toolCall, answer || DENIED, answer || REFUSED)
+          yield refuse(toolCall, answer || ending('denied'))
           continue
         }
       }
@@ -45,22 +44,22 @@ export async function* runToolCalls(
 
     const work = begun.get(given.id) as BegunCall
     // Stop must not wait for a tool that does not listen.
-    const output = await unlessAborted(work.output, signal)
-    if (signal.aborted || output === undefined) return undefined
-    const isError = hasFailed(given.name, output)
-    const more = work.replaced && { replaced: work.replaced }
-    const result = { toolUseId: given.id, content: output, ...(isError && { isError }), ...more }
+    const answer = await unlessAborted(work.answer, signal)
+    if (signal.aborted || answer === undefined) return undefined
+    const { content, failure } = answer
+    const more = { ...(failure && { failure }), ...(work.replaced && { replaced: work.replaced }) }
+    const result = { toolUseId: given.id, content, isError: failure !== undefined, ...more }
     results.push(result)
-    const ended = { status: isError ? 'error' : 'completed', output, completedAt: Date.now() } as const
+    const status = failure ? 'error' : 'completed'
+    const ended = { status, output: content, completedAt: Date.now() } as const
     yield { type: 'tool_call_result', toolCall: { ...work.running, ...ended, ...more }, result }
   }
   return results
 
-  /** The model reads the content, the user the error. */
-  function refuse(call: Omit<ToolCallState, 'status'>, error: string, content = error): AgentEvent {
-    const result = { toolUseId: call.id, content, isError: true }
+  function refuse(call: Omit<ToolCallState, 'status'>, failure: CallFailure): AgentEvent {
+    const result = { toolUseId: call.id, content: failure.error, isError: true, failure }
     results.push(result)
-    return { type: 'tool_call_result', toolCall: { ...call, status: 'error', error }, result }
+    return { type: 'tool_call_result', toolCall: { ...call, status: 'error', failure }, result }
   }
 }
 

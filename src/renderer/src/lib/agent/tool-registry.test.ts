@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { failure, toError } from '../../base/ipc/or-failed.ts'
 import type { ToolContext, ToolHandler } from '../tools/tool-types.ts'
 import { createToolRegistry } from './tool-registry.ts'
 
@@ -15,18 +16,31 @@ test('tools keep their place when replaced, and go to the end when registered an
   registry.unregister('Write')
   registry.register(tool('Write'))
   expect(registry.getNames()).toEqual(['Read', 'LS', 'Write'])
-  expect(await registry.execute('Read', {}, context)).toBe('the second')
+  expect(await registry.execute('Read', {}, context)).toEqual({ content: 'the second' })
 })
 
-test('whatever goes wrong in a tool is an answer that the model can read', async () => {
+const failed = (reason: string, error: string) => ({
+  content: JSON.stringify({ error }),
+  failure: { reason, error },
+})
+
+test('whatever goes wrong in a tool is an answer that the model can read, and says why for its user', async () => {
   const registry = createToolRegistry()
   registry.register(tool('Throws', () => Promise.reject(new Error('No such file'))))
   registry.register(tool('ThrowsText', () => Promise.reject('text')))
-  const answers = ['Throws', 'ThrowsText', 'Missing'].map((name) => registry.execute(name, {}, context))
+  const noTask = failure('noTask', 'Task "9" not found')
+  registry.register(tool('KnowsWhy', () => Promise.reject(noTask)))
+  const missing = toError({ error: 'ENOENT: no such file', code: 'ENOENT' })
+  registry.register(tool('KnowsCode', () => Promise.reject(missing)))
+  const answers = ['Throws', 'ThrowsText', 'KnowsWhy', 'KnowsCode', 'Missing'].map((name) =>
+    registry.execute(name, {}, context),
+  )
   expect(await Promise.all(answers)).toEqual([
-    '{"error":"No such file"}',
-    '{"error":"text"}',
-    '{"error":"Unknown tool: Missing"}',
+    failed('other', 'No such file'),
+    failed('other', 'text'),
+    failed('noTask', 'Task "9" not found'),
+    failed('ENOENT', 'ENOENT: no such file'),
+    failed('noTool', 'Unknown tool: Missing'),
   ])
   // What nobody knows is not run unasked.
   expect(['Throws', 'Missing'].map((name) => registry.checkRequiresApproval(name, {}, context))).toEqual([

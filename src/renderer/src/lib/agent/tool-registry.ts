@@ -1,10 +1,9 @@
 /** The tools that models may call, by name, in the order in which they are offered. */
-import { errorMessage } from '#shared/error-message.ts'
-import type { ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import type { ToolContext, ToolHandler } from '../tools/tool-types.ts'
+import type { CallAnswer, ToolContext, ToolHandler } from '../tools/tool-types.ts'
+import { catchCall, failCall } from './call-failure.ts'
 
 export interface ToolRegistry {
   /** A name that is already there gets the new handler and keeps its place. */
@@ -19,7 +18,7 @@ export interface ToolRegistry {
   getDefinitions(): ToolDefinition[]
   getNames(): string[]
   /** Never fails: what goes wrong is an answer that the model can read. */
-  execute(name: string, input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent>
+  execute(name: string, input: Record<string, unknown>, context: ToolContext): Promise<CallAnswer>
   checkRequiresApproval(name: string, input: Record<string, unknown>, context: ToolContext): ApprovalNeed
 }
 
@@ -48,9 +47,10 @@ export function createToolRegistry(): ToolRegistry {
       const handler = handlers.get(name)
       if (!handler) return unknownTool(name)
       try {
-        return await handler.execute(input, context)
+        const answer = await handler.execute(input, context)
+        return typeof answer === 'object' && 'content' in answer ? answer : { content: answer }
       } catch (error) {
-        return JSON.stringify({ error: errorMessage(error) })
+        return catchCall(error)
       }
     },
     checkRequiresApproval(name, input, context) {
@@ -64,7 +64,7 @@ export function createToolRegistry(): ToolRegistry {
 export const toolRegistry = createToolRegistry()
 
 /** Also the answer to a call of a tool that the run did not offer. */
-export function unknownTool(name: string, offered: ToolDefinition[] = []): string {
+export function unknownTool(name: string, offered: ToolDefinition[] = []): CallAnswer {
   const names = offered.map((tool) => tool.name).join(', ')
-  return JSON.stringify({ error: `Unknown tool: ${name}${names && `. Your tools are ${names}.`}` })
+  return failCall('noTool', `Unknown tool: ${name}${names && `. Your tools are ${names}.`}`)
 }

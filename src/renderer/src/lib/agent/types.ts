@@ -1,10 +1,10 @@
 /** What an agent run is given and what it reports. */
 
 import type {
-  ReplacedText,
+  CallFailure,
   ThinkingSeal,
   TokenUsage,
-  ToolResultContent,
+  ToolResultBlock,
   ToolUseBlock,
   UnifiedMessage,
 } from '../../base/api/messages.ts'
@@ -27,7 +27,7 @@ export interface AgentLoopConfig {
   /** Where they are found; by default among those of the whole application. */
   registry?: ToolRegistry
   /** Why a tool that is offered may not be called any more. The model goes on being offered it. */
-  refuseCall?(name: string): string | undefined
+  refuseCall?(name: string): CallFailure | undefined
   signal: AbortSignal
   /** Asked before every request: whether there is no more to do. */
   isOver?(): boolean
@@ -50,8 +50,8 @@ export interface ContextLimits {
   remind?: (() => string[]) | undefined
 }
 
-/** The signal is that of the run that makes the call. A text refuses it too, and says why. */
-export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean | string>
+/** The signal is that of the run that makes the call. A failure refuses it too, and says why. */
+export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean | CallFailure>
 
 /** What a tool learns of the run that calls it, so that others can go on with the same rights. */
 export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'registry' | 'forceApproval'> {
@@ -111,12 +111,6 @@ export interface Compression {
   newCount: number
 }
 
-export interface ToolCallResult {
-  toolUseId: string
-  content: ToolResultContent
-  /** The call failed or was refused; its content says why. */
-  isError?: boolean
-  replaced?: ReplacedText
-}
+export type ToolCallResult = Omit<ToolResultBlock, 'type'>
 
 export type LoopEndReason = 'completed' | 'aborted' | 'error' | 'max_iterations'

@@ -1,10 +1,10 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
 import type { ToolDefinition } from '../../base/api/provider.ts'
+import { ending } from '../../stores/chat/call-endings.ts'
 import type { AgentRun, RunStep } from '../agent/run-steps.ts'
 import { answersChat } from '../agent/side.ts'
 import { getTeam } from '../agent/teams/tasks.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
-import { NOT_PERMITTED } from '../tools/file-reach.ts'
 import { isOfBots } from './bot-folders.ts'
 import { callerOf, findWorkingFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
@@ -61,11 +61,14 @@ export const answerBotChat: RunStep = {
 
   refuseCall(name, run) {
     const { session } = run
-    if (answersChat(run)) return isClosedToChat(name, run) ? NOT_PERMITTED : undefined
+    if (answersChat(run)) return isClosedToChat(name, run) ? ending('notPermitted') : undefined
     if (session.pluginId === undefined || !getTeam(session.id)) return undefined
     // What stands on its board, the chat gets to hear.
     return toolRegistry.get(name)?.group === 'taskManagement'
-      ? 'A team works for the chat of this conversation. Wait until it has finished.'
+      ? {
+          reason: 'isTeamAtWork',
+          error: 'A team works for the chat of this conversation. Wait until it has finished.',
+        }
       : undefined
   },
 
@@ -81,7 +84,7 @@ export const answerBotChat: RunStep = {
   },
   answerFor(call, run) {
     if (!answersChat(run)) return undefined
-    return mayCall(call, callerOf(run)) || NOT_PERMITTED
+    return mayCall(call, callerOf(run)) || ending('notPermitted')
   },
 
   hear(event, run) {

@@ -29,9 +29,9 @@ export function followRun(jobId: string): (event: AgentEvent) => void {
         return note({ currentStep: name })
       }
       case 'tool_call_result': {
-        const { name, status, error, output } = event.toolCall
+        const { name, status, failure, output } = event.toolCall
         const type = status === 'error' ? 'error' : 'tool_result'
-        addLogLine(jobId, type, describe(error ?? output ?? 'ok'))
+        addLogLine(jobId, type, describe(output ?? failure?.error ?? 'ok'))
         return note({ currentStep: name, toolCalls: progress.toolCalls + 1 })
       }
     }

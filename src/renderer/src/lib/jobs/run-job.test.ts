@@ -238,7 +238,8 @@ test('a notice for a chat that is stopped on its way there shows nowhere else', 
   const { toolRegistry } = await import('../agent/tool-registry.ts')
   const deliversTo = { pluginId: 'bot', chatId: 'oc_1' }
   const context = { ipc: parts.ipcClient, signal: AbortSignal.abort(), deliversTo }
-  expect(await toolRegistry.execute('Notify', { title: 'Mail', body: 'Three' }, context)).toContain('error')
+  const { failure } = await toolRegistry.execute('Notify', { title: 'Mail', body: 'Three' }, context)
+  expect(failure).toBeDefined()
   expect(notices()).toEqual([])
 })
 

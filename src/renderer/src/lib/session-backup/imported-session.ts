@@ -5,6 +5,7 @@
 import { nanoid } from 'nanoid'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { isUsableId } from '../../base/usable-id.ts'
+import { readEarlierRecords } from '../../stores/chat/earlier-records.ts'
 import { rowToMessage, type Session, UNTITLED } from '../../stores/chat/session.ts'
 
 export type Candidate = Record<string, unknown> & { id: string; messages: unknown[] }
@@ -33,7 +34,9 @@ export function toSession(candidate: Candidate, takenIds: Set<string>, now: numb
   const { title, mode, createdAt, updatedAt, pinned, planMode, ...rest } = candidate
   for (const field of BOT_FIELDS) delete rest[field]
   for (const field of TEXTS) if (typeof rest[field] !== 'string') delete rest[field]
-  const messages = candidate.messages.flatMap((message) => toMessage(message, takenIds, now))
+  const messages = readEarlierRecords(
+    candidate.messages.flatMap((message) => toMessage(message, takenIds, now)),
+  )
   return {
     ...rest,
     id: candidate.id,

@@ -1,6 +1,6 @@
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
-import { isFullyLoaded, rowToMessage, type Session } from '../../stores/chat/session.ts'
+import { isFullyLoaded, rowsToMessages, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
@@ -11,7 +11,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 export async function readWholeSession(id: string): Promise<Session | undefined> {
   const find = () => findSession(useChatStore.getState(), id)
   if (find()?.messagesLoaded === false) {
-    const messages = (await ipcClient.invoke('DbService.listMessages', id)).map(rowToMessage)
+    const messages = rowsToMessages(await ipcClient.invoke('DbService.listMessages', id))
     const session = find()
     // Otherwise somebody has opened it or written to it meanwhile.
     if (session?.messagesLoaded === false)

@@ -14,13 +14,15 @@ const questions = [
   { question: 'Why?' },
 ]
 
-const ask = (input: unknown, context: Partial<ToolContext> = {}) =>
-  registry.execute(
+const ask = async (input: unknown, context: Partial<ToolContext> = {}) => {
+  const answer = await registry.execute(
     'AskUserQuestion',
     { questions: input },
     // It asks the user, never the host.
     { currentToolUseId: 'call', signal: new AbortController().signal, ipc: {} as ChannelClient, ...context },
   )
+  return answer.content
+}
 
 test.each([
   ['all of them', { 0: ['Red', 'Blue'], 1: 'So' }, 'Q: Which colour?\nA: Red, Blue\n\nQ: Why?\nA: So'],

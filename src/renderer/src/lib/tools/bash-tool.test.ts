@@ -42,7 +42,12 @@ function start(input: Record<string, unknown>) {
     ipc,
   }
   const answer = bash.execute(input, context).finally(unsubscribe)
-  return { id, outputs, stop, answer: answer.then((text) => JSON.parse(String(text))) }
+  return {
+    id,
+    outputs,
+    stop,
+    answer: answer.then((answer) => JSON.parse(String(Object(answer).content ?? answer))),
+  }
 }
 
 test('output shows while a command runs, and its end is noticed at once', { retry: 3 }, async () => {

@@ -10,7 +10,7 @@ import { namesOwnFolder } from './file-reach.ts'
 import { createLiveOutput } from './live-output.ts'
 import { isLikelyLongRunningCommand } from './long-running-command.ts'
 import { normalizePath, resolveToolPath } from './tool-paths.ts'
-import type { ToolContext, ToolHandler } from './tool-types.ts'
+import type { CallAnswer, ToolContext, ToolHandler } from './tool-types.ts'
 
 const DEFAULT_BASH_TIMEOUT_MS = 600_000
 /** How much of each output the host passes on. */
@@ -59,7 +59,7 @@ export const bashHandler: ToolHandler = {
 
   async execute(input, context) {
     const command = typeof input.command === 'string' ? input.command : ''
-    if (!command.trim()) return JSON.stringify({ exitCode: 1, stderr: 'Missing command' })
+    if (!command.trim()) return tellEnd({ exitCode: 1, stderr: 'Missing command' })
     const place = { ...context, workingFolder: folderOf(input, context) }
     // With its "&" the shell would be over at once, and nobody could watch or stop what it has left running.
     const line = command.replace(/\s*(?<!&)&\s*$/, '')
@@ -74,7 +74,7 @@ export const bashHandler: ToolHandler = {
     }
     const answer = await run()
     const meanwhile = tellEarlier(context)
-    return JSON.stringify({ ...answer, ...(meanwhile && { meanwhile }) })
+    return tellEnd({ ...answer, ...(meanwhile && { meanwhile }) })
   },
 
   requiresApproval(input, context) {
@@ -85,6 +85,13 @@ export const bashHandler: ToolHandler = {
     return !bot?.permissions.allowShell
   },
   folderOf,
+}
+
+/** What a command has printed says why it has failed. */
+function tellEnd(answer: object): CallAnswer {
+  const { exitCode } = answer as Partial<CommandResult>
+  const failure = exitCode ? { reason: 'exitCode', error: `exit ${exitCode}` } : undefined
+  return { content: JSON.stringify(answer), failure }
 }
 
 /** How those that it has left running have ended. A helper has not begun them. */

@@ -1,7 +1,9 @@
 /** Hands on work: to a sub-agent, whose text is the result of the call, or to a teammate, who reports when it is done. */
 
+import type { ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { failure } from '../../base/ipc/or-failed.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { Team } from '../../stores/team/teams.ts'
@@ -16,7 +18,7 @@ import { getTeamContext } from '../agent/teams/team-context.ts'
 import { callTeammate } from '../agent/teams/teammates.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { buildTaskDescription, buildTaskSchema } from './delegation-description.ts'
-import type { ToolContext, ToolHandler } from './tool-types.ts'
+import type { CallAnswer, ToolContext, ToolHandler } from './tool-types.ts'
 
 /** For the whole application: model servers limit how much may be asked at once. */
 const subAgentLimiter = new ConcurrencyLimiter(2)
@@ -75,7 +77,7 @@ async function runAndSummarize(
   definition: SubAgentDefinition,
   input: Input,
   toolContext: ToolContext,
-): Promise<string> {
+): Promise<ToolResultContent | CallAnswer> {
   const parentProvider = await getProviderConfig(toolContext.sessionId)
   const toolCalls = new Map<string, ToolCallState>()
   const startedAt = Date.now()
@@ -94,8 +96,9 @@ async function runAndSummarize(
   const elapsed = Date.now() - startedAt
   const header = writeSubAgentHeader({ iterations, elapsed, usage }, [...toolCalls.values()])
   if (success) return header + output
-  const failure = { error: error || 'SubAgent failed', toolCalls: toolCallCount, iterations }
-  return header + JSON.stringify({ ...failure, ...(output && { found: output }) })
+  const reason = error || 'SubAgent failed'
+  const told = { error: reason, toolCalls: toolCallCount, iterations, ...(output && { found: output }) }
+  return { content: header + JSON.stringify(told), failure: { reason: 'subAgent', error: reason } }
 }
 
 /** Most users have teams switched off. */
@@ -123,7 +126,7 @@ const NOT_TEAMMATES = ['lead', 'user', 'all']
 function spawnTeammate(input: Input, context: ToolContext): object {
   const { sessionId } = context
   const team = getTeam(sessionId)
-  if (!team) throw new Error(`No active team. ${tellHowElse(context)}`)
+  if (!team) throw failure('noTeam', `No active team. ${tellHowElse(context)}`)
   const name = readName(input.name, team)
   const taskId = input.task_id ? String(input.task_id) : undefined
   if (taskId && findTask(sessionId, taskId)?.status === 'completed')

@@ -1,6 +1,6 @@
 /** Changing places in the files of the session. What fails before the write leaves the file as it was. */
 import type { OrFailed } from '#shared/answers.ts'
-import { orThrow } from '../../base/ipc/or-failed.ts'
+import { failure, orThrow, toError } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange, hashText } from '../../base/ipc/text-change.ts'
 import { createPause } from '../../base/pause.ts'
@@ -13,7 +13,7 @@ import { isPicture } from './pictures.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 import { EDIT_DESCRIPTION, MULTI_EDIT_DESCRIPTION } from './write-descriptions.ts'
-import { type CheckedFile, describeFailure, type WriteRequest, write } from './write-tool.ts'
+import { advise, type CheckedFile, type WriteRequest, write } from './write-tool.ts'
 
 export const editHandler: ToolHandler = {
   forStrangers: 'unasked',
@@ -54,7 +54,7 @@ export const editHandler: ToolHandler = {
     const edit = { oldText, newText, isEverywhere }
     const changed = applyEdit(old.content, edit)
     if (changed === undefined)
-      throw new Error(`old_string not found in file${describeLikely(old.content, oldText)}`)
+      throw failure('noText', `old_string not found in file${describeLikely(old.content, oldText)}`)
     if (oldText === newText) return JSON.stringify({ success: true, note: UNCHANGED })
     await save(file, old.content, changed, context)
     return tellEdited(isEverywhere ? [] : describeOthers('old_string', old.content, oldText))
@@ -117,7 +117,7 @@ export const multiEditHandler: ToolHandler = {
     const file = await checkEdited(path, context)
     const old = await read(file, context)
     if (old.error !== undefined && old.code !== 'ENOENT') {
-      throw new Error(`MultiEdit read failed: ${old.error}`)
+      throw toError({ ...old, error: `MultiEdit read failed: ${old.error}` })
     }
     const before = old.error === undefined ? old.content : undefined
     if (before === undefined) checkNewText(path)
@@ -132,7 +132,10 @@ export const multiEditHandler: ToolHandler = {
       const changed = applyEdit(content, edit)
       const { oldText, isEverywhere } = edit
       if (changed === undefined)
-        throw failListed(index, `old_string not found in file${describeLikely(content, oldText)}`)
+        throw failure(
+          'noText',
+          `MultiEdit edits[${index}] old_string not found in file${describeLikely(content, oldText)}`,
+        )
       if (!isEverywhere) notes.push(...describeOthers(`edits[${index}]`, content, oldText))
       content = changed
     }
@@ -143,10 +146,8 @@ export const multiEditHandler: ToolHandler = {
   requiresApproval,
 }
 
-const failListed = (index: number, problem: string) => new Error(`MultiEdit edits[${index}] ${problem}`)
-
 function readListed(edit: unknown, index: number): ExactEdit {
-  const fail = (problem: string) => failListed(index, problem)
+  const fail = (problem: string) => new Error(`MultiEdit edits[${index}] ${problem}`)
   if (typeof edit !== 'object' || edit === null) throw fail('must be an object')
   const {
     old_string: oldText,
@@ -198,7 +199,7 @@ async function save(
   const change: Omit<WriteRequest, keyof CheckedFile> =
     before === undefined ? { content: after } : await describeChange(before, after)
   const answer = await write({ ...file, ...change }, context)
-  if (answer.error !== undefined) throw new Error(describeFailure(answer))
+  if (answer.error !== undefined) throw toError(advise(answer))
   // What somebody else had changed before is still unknown to the agent.
   if (getKnownHash(context, file.path) === change.replaces)
     setKnownHash(context, file.path, await hashText(after))

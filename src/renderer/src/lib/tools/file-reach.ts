@@ -5,9 +5,10 @@
 
 import { joinFsPath } from '../../base/ipc/fs-path.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { orThrow } from '../../base/ipc/or-failed.ts'
+import { failure, orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
+import { ending } from '../../stores/chat/call-endings.ts'
 import { mayFollowLink } from '../../stores/outward-links.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
 import { askAboutEach } from './ask-about-each.ts'
@@ -17,9 +18,6 @@ import { beginsAtHome, isInside, isPathInside, namesBelow, resolveToolPath } fro
 import type { CallingBot, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
-
-/** What models read of every call that a bot's permissions forbid; the cards say more, and where to change them. */
-export const NOT_PERMITTED = "This bot's permissions do not allow it."
 
 /** The rule of every tool that writes a file. */
 export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
@@ -93,7 +91,7 @@ async function checkForBot(path: string, context: ToolContext, bot: CallingBot, 
     ownFolder,
     bot: { folder, home, permissions: { ...permissions, readablePathPrefixes }, writesMemory },
   }
-  if (!isOpenToChat(realPath, reach, mode)) throw new Error(NOT_PERMITTED)
+  if (!isOpenToChat(realPath, reach, mode)) throw failure('notPermitted', ending('notPermitted').error)
   return realPath
 }
 

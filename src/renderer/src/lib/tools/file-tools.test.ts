@@ -29,7 +29,7 @@ beforeEach(async () => {
 
 const file = (name: string) => join(context.workingFolder ?? '', name)
 const run = async (name: string, input: Record<string, unknown>, more?: Partial<ToolContext>) => {
-  const answer = await registry.execute(name, input, { ...context, ...more })
+  const { content: answer } = await registry.execute(name, input, { ...context, ...more })
   if (typeof answer !== 'string' || !/^[[{]/.test(answer)) return answer
   return JSON.parse(answer)
 }
@@ -326,7 +326,8 @@ test('after a restart, too, an agent does not write over what its user has chang
     const id = `${sessionId} ${index}`
     const message = { createdAt: 1, id }
     addMessage(sessionId, { ...message, role: 'assistant', content: [{ type: 'tool_use', id, name, input }] })
-    const result = { type: 'tool_result' as const, toolUseId: id, content }
+    const isError = content.includes('error')
+    const result = { type: 'tool_result' as const, toolUseId: id, content, isError }
     addMessage(sessionId, { ...message, id: `${id} result`, role: 'user', content: [result] })
   }
   const write = () => run('Write', { file_path: 'a.txt', content: 'all new' }, { sessionId })

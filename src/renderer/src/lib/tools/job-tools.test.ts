@@ -35,7 +35,8 @@ async function run(tool: string, input: object = {}, context: Partial<ToolContex
   const { toolRegistry, ipcClient } = parts
   const { signal } = new AbortController()
   const given = { ...input } as Record<string, unknown>
-  return JSON.parse(String(await toolRegistry.execute(tool, given, { signal, ipc: ipcClient, ...context })))
+  const { content } = await toolRegistry.execute(tool, given, { signal, ipc: ipcClient, ...context })
+  return JSON.parse(String(content))
 }
 
 const TASK = { name: 'Job', prompt: 'Go' }

@@ -1,6 +1,6 @@
 /** Agents make and change scheduled jobs, which the host keeps. From a bot's chat, only those that were made there. */
 import type { CronJob, CronJobPatch } from '#shared/services/jobs.ts'
-import { orThrow } from '../../base/ipc/or-failed.ts'
+import { failure, orThrow } from '../../base/ipc/or-failed.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -203,7 +203,7 @@ async function listOwn({ bot, ipc }: ToolContext): Promise<CronJob[]> {
 
 async function findOwn(jobId: string, context: ToolContext): Promise<CronJob> {
   const job = (await listOwn(context)).find(({ id }) => id === jobId)
-  if (!job) throw new Error(`Job "${jobId}" not found`)
+  if (!job) throw failure('noJob', `Job "${jobId}" not found`)
   return job
 }
 

@@ -26,7 +26,7 @@ async function loadParts() {
 
 async function call(name: string, sessionId: string, input = {}) {
   const context = { sessionId, signal: new AbortController().signal, ipc: app }
-  return JSON.parse(String(await parts.toolRegistry.execute(name, input, context)))
+  return JSON.parse(String((await parts.toolRegistry.execute(name, input, context)).content))
 }
 
 test('a draft is taken up again, a plan that was decided on stays what it is', async () => {

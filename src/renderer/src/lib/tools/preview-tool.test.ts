@@ -17,7 +17,7 @@ test.each([
     signal: new AbortController().signal,
     ipc: {} as ChannelClient,
   }
-  const answer = await registry.execute('OpenPreview', { file_path, view_mode }, context)
-  expect(answer).toBe(JSON.stringify({ success: true, message: `Opened ${file_path} in preview panel` }))
+  const { content } = await registry.execute('OpenPreview', { file_path, view_mode }, context)
+  expect(content).toBe(JSON.stringify({ success: true, message: `Opened ${file_path} in preview panel` }))
   expect(useUIStore.getState().previewPanelState).toMatchObject({ filePath: file_path, ...state })
 })

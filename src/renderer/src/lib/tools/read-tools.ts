@@ -3,7 +3,7 @@ import { unpackFolder } from '#shared/packed-folder.ts'
 import { readPathPatterns } from '#shared/path-pattern.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import { fitPicture } from '../../base/fit-picture.ts'
-import { orThrow } from '../../base/ipc/or-failed.ts'
+import { orThrow, toError } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
@@ -58,7 +58,7 @@ export const readHandler: ToolHandler = {
     if (answer.error !== undefined) {
       if (answer.code === 'EFBIG') await checkFirstLine({ path, realPath }, context)
       const advice = ` ${READ_LESS}, or find the place with Grep.`
-      throw new Error(answer.error + (answer.code === 'EFBIG' ? advice : ''))
+      throw toError({ ...answer, error: answer.error + (answer.code === 'EFBIG' ? advice : '') })
     }
     const { content } = answer
     checkText(path, content)

@@ -6,7 +6,6 @@ import { blocksOf, type ToolUseBlock } from '../../base/api/messages.ts'
 import { isObject } from '../../base/api/wire-json.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { hasFailed } from '../agent/call-failure.ts'
 import { applyEdit } from './exact-edits.ts'
 import { IN_PART } from './known-texts.ts'
 import { normalizePath, resolveToolPath } from './tool-paths.ts'
@@ -25,7 +24,7 @@ export async function recallHash(context: ToolContext, path: string): Promise<st
     if (block.type === 'tool_use') calls.set(block.id, block)
     if (block.type !== 'tool_result' || typeof block.content !== 'string') continue
     const call = calls.get(block.toolUseId)
-    if (!call || block.isError || hasFailed(call.name, block.content)) continue
+    if (!call || block.isError) continue
     if (normalizePath(resolveToolPath(call.input.file_path, context)) !== wanted) continue
     hasSeen ||= call.name === 'Read'
     text = follow(text, call, block.content)

@@ -32,7 +32,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([app.close(), server.close()]))
 
 const run = async (name: string, input: Record<string, unknown>, more?: Partial<ToolContext>) => {
-  const answer = await registry.execute(name, input, { ...context, ...more })
+  const { content: answer } = await registry.execute(name, input, { ...context, ...more })
   return typeof answer === 'string' && /^[[{]/.test(answer) ? JSON.parse(answer) : answer
 }
 

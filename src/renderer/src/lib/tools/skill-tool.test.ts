@@ -15,7 +15,7 @@ test('a skill tells where its scripts lie, unless the agent works where they can
 
   const load = async (SkillName: string, sshConnectionId?: string) => {
     const context = { ipc: ipcClient, signal: new AbortController().signal, sshConnectionId }
-    return String(await registry.execute('Skill', { SkillName }, context))
+    return String((await registry.execute('Skill', { SkillName }, context)).content)
   }
   const text = await load("it's")
   expect(text).toContain(`python '${app.dataDir}/skills/it'\\''s/scripts/foo.py'`)

@@ -25,7 +25,7 @@ beforeEach(async () => {
 })
 
 const run = async (name: string, input: Record<string, unknown>, context: object = { sessionId }) =>
-  JSON.parse(String(await registry.execute(name, input, context as ToolContext)))
+  JSON.parse(String((await registry.execute(name, input, context as ToolContext)).content))
 const create = async (subject: string, more?: object) =>
   (await run('TaskCreate', { subject, description: `To ${subject}`, ...more })).task_id as string
 const update = (taskId: string, patch: object) => run('TaskUpdate', { taskId, ...patch })

@@ -1,4 +1,5 @@
 /** Agents keep a list of what is to be done, and the user sees it. */
+import { failure } from '../../base/ipc/or-failed.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { defineTool, text } from './define-tool.ts'
 import { createSessionTasks } from './session-tasks.ts'
@@ -96,7 +97,7 @@ function defineTaskTool(
   const ask = (input: TaskInput, context: ToolContext) => {
     const board = taskBoards.map((find) => find(context)).find((found) => found)
     const answer = board && run(board, input)
-    if (!answer) throw new Error(`Task "${input.taskId}" not found`)
+    if (!answer) throw failure('noTask', `Task "${input.taskId}" not found`)
     return answer
   }
   const shared = { isReadOnly: true, forStrangers: 'always', group: 'taskManagement' } as const

@@ -1,4 +1,5 @@
 /** The tools with which an agent leads a team; its members have some of them too. */
+import { failure } from '../../base/ipc/or-failed.ts'
 import type { Team, TeamMember, TeamMessage } from '../../stores/team/teams.ts'
 import { endTeam } from '../agent/teams/end-team.ts'
 import { teamEvents } from '../agent/teams/events.ts'
@@ -67,7 +68,7 @@ const TEAM_TOOLS: ToolHandler[] = [
     ['type', 'content'],
     ({ type: given, recipient, content, sender, summary }, { sessionId, teammate }) => {
       const team = getTeam(sessionId)
-      if (!team) throw new Error('No active team')
+      if (!team) throw failure('noTeam', 'No active team')
       const type = MESSAGE_TYPES.find((known) => known === given)
       if (!type) throw new Error(`Invalid message type: ${given}`)
       const to = type === 'broadcast' ? 'all' : findRecipient(team, recipient)
@@ -100,7 +101,7 @@ const TEAM_TOOLS: ToolHandler[] = [
     undefined,
     (_input, { sessionId }) => {
       const team = getTeam(sessionId)
-      if (!team) throw new Error('No active team to delete')
+      if (!team) throw failure('noTeam', 'No active team to delete')
       endTeam(sessionId)
       return {
         success: true,
@@ -141,7 +142,7 @@ const isReader = ({ name, status }: TeamMember, { from, to }: TeamMessage) =>
 
 function describeTeam(sessionId: string | undefined): object {
   const team = getTeam(sessionId)
-  if (!team) throw new Error('No active team')
+  if (!team) throw failure('noTeam', 'No active team')
   const { name, description, members, tasks, messages } = team
   const working = members.filter(({ status }) => status === 'working').length
   return {

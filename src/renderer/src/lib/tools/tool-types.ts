@@ -3,7 +3,7 @@
 import type { ChannelClient } from '#shared/channel/client.ts'
 import type { PluginChat, PluginPermissions } from '#shared/services/bots.ts'
 import type { JobNotice } from '#shared/services/jobs.ts'
-import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
+import type { CallFailure, ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import type { AppSettings } from '../../stores/settings-store.ts'
@@ -12,7 +12,7 @@ import type { CallingRun } from '../agent/types.ts'
 export interface ToolHandler {
   definition: ToolDefinition
   /** Takes the input as the model gave it and checks it itself. A thrown error reaches the model as `error`. */
-  execute(input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent>
+  execute(input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent | CallAnswer>
   /** Without it the tool never needs approval. */
   requiresApproval?(input: Record<string, unknown>, context: ToolContext): ApprovalNeed
   /** Calls in a row need not wait for each other. */
@@ -44,6 +44,12 @@ export interface ToolHandler {
   isOn?(settings: AppSettings): boolean
   /** Under which heading it is listed, by the texts of "tavrin:tools"; among the others without one. */
   group?: 'fileSystem' | 'search' | 'shell' | 'taskManagement'
+}
+
+/** What the model reads of a call, and why it has failed, if it has. */
+export interface CallAnswer {
+  content: ToolResultContent
+  failure?: CallFailure | undefined
 }
 
 /** They may be anybody. "unasked": whenever it needs no approval in their chat; "never" hides the tool from them, too. */

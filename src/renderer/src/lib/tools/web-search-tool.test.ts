@@ -30,7 +30,7 @@ test('models can search the web while its setting is on', async () => {
   const { updateSettings } = useSettingsStore.getState()
   const search = async (input: Record<string, unknown>) => {
     const context = { ipc: ipcClient, signal: new AbortController().signal }
-    return JSON.parse(String(await toolRegistry.execute('WebSearch', input, context)))
+    return JSON.parse(String((await toolRegistry.execute('WebSearch', input, context)).content))
   }
 
   const isOffered = () => toolRegistry.getDefinitions().some(({ name }) => name === 'WebSearch')

@@ -1,6 +1,6 @@
 /** Searches the web with the provider from the settings. */
 import { shortenText } from '../../base/cut-text.ts'
-import { asFailed } from '../../base/ipc/or-failed.ts'
+import { asFailed, failure } from '../../base/ipc/or-failed.ts'
 import { recallSettingsSecrets, useSettingsStore } from '../../stores/settings-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import type { ToolHandler } from './tool-types.ts'
@@ -59,7 +59,7 @@ const webSearchHandler: ToolHandler = {
     }
     const answer = await ipc.invoke('WebSearchService.search', request, signal).catch(asFailed)
     if (answer.error !== undefined)
-      throw new Error(`Web search failed (${webSearchProvider}): ${cut(answer.error)}`)
+      throw failure('noSearch', `Web search failed (${webSearchProvider}): ${cut(answer.error)}`)
     const results = answer.results.map((result) => ({ ...result, content: cut(result.content) }))
     return JSON.stringify({ ...answer, results })
   },

@@ -1,6 +1,7 @@
 /** Writing whole files of the session. What fails before the write leaves the file as it was. */
 import type { Failed } from '#shared/answers.ts'
 import type { FileOperations } from '#shared/services/file-operations.ts'
+import { failure, toError } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { countWritten } from './chat-writes.ts'
@@ -40,12 +41,14 @@ export const writeHandler: ToolHandler = {
     const old = await readOld({ path, realPath }, context)
     const known = getKnownHash(context, path) ?? (await recallHash(context, path))
     if (old !== undefined && old !== '' && known === undefined)
-      throw new Error(
+      throw failure(
+        'notRead',
         `${path} exists already, and you have not read it. Read it first; then Edit it, or write it anew.`,
       )
     const replaces = known || undefined
     const answer = await write({ path, realPath, content, replaces }, context)
-    if (answer.error !== undefined) throw new Error(`Write failed: ${describeFailure(answer)}`)
+    if (answer.error !== undefined)
+      throw toError({ ...answer, error: `Write failed: ${advise(answer).error}` })
     if (old !== undefined) context.keepReplaced?.(old === null ? {} : describeReplaced(old, content))
     setKnownHash(context, path, await hashText(content))
     return JSON.stringify({ success: true, path })
@@ -54,8 +57,10 @@ export const writeHandler: ToolHandler = {
   requiresApproval: needsWriteApproval,
 }
 
-export const describeFailure = ({ error, code }: Failed) =>
-  code === 'CHANGED' ? `${error} Read it again and keep what is new.` : error
+export const advise = (failed: Failed): Failed =>
+  failed.code === 'CHANGED'
+    ? { ...failed, error: `${failed.error} Read it again and keep what is new.` }
+    : failed
 
 /** A longer text would hold up the page. */
 const LONGEST_COMPARED = 1024 * 1024

@@ -4,7 +4,7 @@
  */
 import { isObject, textOf } from '../../base/api/wire-json.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { orThrow } from '../../base/ipc/or-failed.ts'
+import { failure, orThrow } from '../../base/ipc/or-failed.ts'
 import { createToolRegistry, type ToolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from '../tools/answer-length.ts'
 import { defineTool, text } from '../tools/define-tool.ts'
@@ -18,15 +18,6 @@ export interface TranslationBuffer {
   read(): string
   /** The text as it will stand there, from a call whose input is still arriving; nothing when it cannot be told yet. */
   foresee(tool: string, partialInput: Record<string, unknown>): string | undefined
-}
-
-/** What the user is told in other words than the model. */
-export const REFUSALS = {
-  notFound: 'old_string not found in buffer',
-  statusText:
-    'Write must contain full translated text, not completion/status text. Keep current buffer and finish with TRANSLATION_DONE without tool calls.',
-  denied: 'The user does not want this file to be read.',
-  elsewhere: 'Files of other machines cannot be read.',
 }
 
 const IN_PARTS =
@@ -45,7 +36,11 @@ export function createTranslationBuffer(mayRead: MayRead): TranslationBuffer {
     (input) => {
       const content = textOf(input.content)
       if (content === undefined) throw new Error('content is required')
-      if (isStatusInPlaceOf(content, buffer)) throw new Error(REFUSALS.statusText)
+      if (isStatusInPlaceOf(content, buffer))
+        throw failure(
+          'statusText',
+          'Write must contain full translated text, not completion/status text. Keep current buffer and finish with TRANSLATION_DONE without tool calls.',
+        )
       // Some write the next part so, and nothing else would be left.
       if (content.length < buffer.length / 2 && content !== doubted) {
         doubted = content
@@ -69,7 +64,7 @@ export function createTranslationBuffer(mayRead: MayRead): TranslationBuffer {
       const [old, next] = [textOf(input.old_string) ?? '', textOf(input.new_string) ?? '']
       if (!old) throw new Error('old_string is required')
       const changed = replaceText(buffer, old, next)
-      if (changed === undefined) throw new Error(REFUSALS.notFound)
+      if (changed === undefined) throw failure('notFound', 'old_string not found in buffer')
       buffer = changed
       return { ok: true }
     },
@@ -144,13 +139,13 @@ const readFiles = (mayRead: MayRead): ToolHandler => ({
     const named = textOf(input.file_path)
     if (!named) throw new Error('file_path is required')
     // Windows signs its user in to any machine that is asked for a file, before anybody could refuse.
-    if (/^[\\/]{2}/.test(named)) throw new Error(REFUSALS.elsewhere)
+    if (/^[\\/]{2}/.test(named)) throw failure('elsewhere', 'Files of other machines cannot be read.')
     // A link shows where it leads.
     const { path } = orThrow(await ipcClient.invoke('FsService.realPath', { path: named }, signal))
     // Nobody need be asked about a file that is not there.
     const answer = orThrow(await ipcClient.invoke('FsService.readDocument', { path, as: 'markdown' }, signal))
     const content = checkLength(answer.content, 'Go on without this file.')
-    if (!(await mayRead(path))) throw new Error(REFUSALS.denied)
+    if (!(await mayRead(path))) throw failure('denied', 'The user does not want this file to be read.')
     return content
   },
 })

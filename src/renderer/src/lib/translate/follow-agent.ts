@@ -1,6 +1,5 @@
 import { textOf } from '../../base/api/wire-json.ts'
 import type { TranslationCall, TranslationRound } from '../../stores/translate/agent-steps.ts'
-import { readFailure } from '../agent/call-failure.ts'
 import type { AgentEvent } from '../agent/types.ts'
 
 const LONGEST_SUBJECT = 40
@@ -21,10 +20,8 @@ export function followAgent(rounds: TranslationRound[], event: AgentEvent): Tran
     case 'tool_call_start':
       return putCall(rounds, { id: event.toolCall.id, status: 'running' })
     case 'tool_call_result': {
-      const { id, status, output, error } = event.toolCall
-      if (status !== 'error') return putCall(rounds, { id, status: 'completed' })
-      const reason = error ?? (typeof output === 'string' ? readFailure(output) : undefined)
-      return putCall(rounds, { id, status, error: reason })
+      const { id, failure } = event.toolCall
+      return putCall(rounds, { id, status: failure ? 'error' : 'completed', failure })
     }
     // Its calls are never run.
     case 'attempt_failed':

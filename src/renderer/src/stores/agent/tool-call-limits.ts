@@ -11,7 +11,6 @@ const KEPT_TEXT_LIMIT = 2000
 const KEPT_ITEMS = 20
 const OUTPUT_LIMIT = 12000
 const IMAGE_LIMIT = 4096
-const ERROR_LIMIT = 2000
 
 /** What a card shows of a call even when its input was too long to keep. */
 const KEPT_FIELDS = [
@@ -35,7 +34,6 @@ export function limitToolCall<Call extends Partial<ToolCallState>>(call: Call): 
   const limited = { ...call }
   if (call.input) limited.input = limitInput(call.input)
   if (call.output) limited.output = limitOutput(call.output)
-  if (call.error) limited.error = cutText(call.error, ERROR_LIMIT)
   return limited
 }
 

@@ -3,6 +3,7 @@
  * changes. A call that waits for approval keeps its whole input, since the user must be able to read all of
  * what is to be allowed; the input is cut when the call leaves that list.
  */
+import { ending } from '../chat/call-endings.ts'
 import { limitToolCall } from './tool-call-limits.ts'
 import type { ToolCallState } from './tool-calls.ts'
 
@@ -26,7 +27,7 @@ export function addCall(lists: SessionToolCalls, call: ToolCallState): SessionTo
   const isPending = call.status === 'pending_approval'
   const limited = isPending ? call : limitToolCall(call)
   // These three never outlive the call that brought them.
-  const next = { ...limited, input: limited.input, output: limited.output, error: limited.error }
+  const next = { ...limited, input: limited.input, output: limited.output, failure: limited.failure }
   const earlier = findCall(lists, call.id)
   return place(lists, earlier ? layOver(earlier, next) : next, isPending)
 }
@@ -44,10 +45,6 @@ export function updateCall(
   return place(lists, isPending ? next : limitToolCall(next), isPending)
 }
 
-/** On the card of a call: that the user has refused it, and that its run was stopped before it had ended. */
-export const DENIED = 'User denied permission'
-export const ABORTED = 'Aborted'
-
 /** Once allowed, a tool need not ask again during this run. */
 export function answerCall(
   lists: SessionToolCalls,
@@ -55,7 +52,7 @@ export function answerCall(
   isAllowed: boolean,
 ): SessionToolCalls {
   if (!isAllowed) {
-    const next = updateCall(lists, id, { status: 'error', error: DENIED })
+    const next = updateCall(lists, id, { status: 'error', failure: ending('denied') })
     return { ...next, approvedToolNames: [], hasRefused: true }
   }
   const next = updateCall(lists, id, { status: 'running' })

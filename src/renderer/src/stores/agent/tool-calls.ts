@@ -1,4 +1,4 @@
-import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
+import type { CallFailure, ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 
 /** While the input arrives, it is "streaming"; then "waiting" until the calls before it have ended. */
 export type ToolCallStatus = 'streaming' | 'waiting' | 'pending_approval' | 'running' | 'completed' | 'error'
@@ -24,7 +24,7 @@ export interface ToolCallState {
   /** Where a call works that waits for approval; the conversation may have chosen another folder or machine since. */
   workingFolder?: { path: string; sshConnectionId?: string | undefined } | undefined
   output?: ToolResultContent
-  error?: string
+  failure?: CallFailure
   replaced?: ReplacedText
   startedAt?: number
   completedAt?: number

@@ -1,10 +1,10 @@
-/**
- * What the record says of a tool call that has no result of its own, so that whoever goes on knows what was done. Models
- * read it as it stands here; the cards say it in the user's language.
- */
-import type { ContentBlock, ToolResultBlock, ToolResultContent } from '../../base/api/messages.ts'
+/** Why a tool call did not come to its end, where the user, his rules or the end of the work have kept it from that. */
+import type { CallFailure, ToolResultBlock, ToolResultContent } from '../../base/api/messages.ts'
 
-export const callEndings = {
+/** As models read it; the cards say it in the user's language. */
+const callEndings = {
+  denied: 'Permission denied by user',
+  notPermitted: "This bot's permissions do not allow it.",
   stopped: 'Stopped by the user while it ran. What it had done by then stays done.',
   notBegun: 'Not run: the work was ended before this call had its turn.',
   notWhole: 'Not run: the user stopped you while you were writing this call, so its input is not whole.',
@@ -12,36 +12,32 @@ export const callEndings = {
   interrupted: 'Interrupted, and nobody knows how far it came: it may have run in part or as a whole.',
 } as const
 
-/** With advice behind it. */
-export const CUT_OFF = 'This call was not run, because the answer ended before its input was complete.'
+/** What is kept of an error beside the whole that models read. */
+export const LONGEST_ERROR = 2000
 
 export type CallEnding = keyof typeof callEndings
 
-/** What models read of a call that the user has refused. */
-export const REFUSED = 'Permission denied by user'
+export const ending = (reason: CallEnding): CallFailure => ({ reason, error: callEndings[reason] })
 
+export const isEnding = ({ reason }: CallFailure): boolean => Object.hasOwn(callEndings, reason)
+
+/** Behind it stands what the call has given until then. */
 const OUTPUT = '\n\nIts output until then:\n'
 
-/** With what the call has given so far. */
+/** The result of a call that has none of its own, so that whoever goes on knows what was done. */
 export function endingResult(
   toolUseId: string,
-  ending: CallEnding,
+  reason: CallEnding,
   output: ToolResultContent = '',
 ): ToolResultBlock {
+  const failure = ending(reason)
   const printed = typeof output === 'string' && output.trim() ? OUTPUT + output : ''
-  return { type: 'tool_result', toolUseId, content: callEndings[ending] + printed, isError: true }
+  return { type: 'tool_result', toolUseId, content: failure.error + printed, isError: true, failure }
 }
 
-/** Undefined for every other result. */
-export function readEnding({
-  content,
-  isError,
-}: Pick<ToolResultBlock, 'content' | 'isError'>): { error: string; output: string | undefined } | undefined {
-  if (!isError || typeof content !== 'string') return undefined
-  const error = Object.values(callEndings).find((sentence) => content.startsWith(sentence))
-  return error && { error, output: content.slice(error.length + OUTPUT.length) || undefined }
-}
+export const outputUntilEnding = (content: ToolResultContent): string | undefined =>
+  typeof content === 'string' ? content.split(OUTPUT).slice(1).join(OUTPUT) || undefined : undefined
 
 /** The call has done nothing, for want of its turn or its end. */
-export const saysNotRun = (block: ContentBlock): block is ToolResultBlock =>
-  block.type === 'tool_result' && /^Not run: /.test(readEnding(block)?.error ?? '')
+export const wasNotRun = ({ failure }: Pick<ToolResultBlock, 'failure'>): boolean =>
+  ['notBegun', 'notWhole', 'brokenOff'].includes(failure?.reason ?? '')

@@ -1,5 +1,38 @@
 /** What earlier versions have stored in another form. It is read here, where it comes from the database, and nowhere else. */
-import type { ContentBlock, FailureBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import type {
+  CallFailure,
+  ContentBlock,
+  FailureBlock,
+  ToolResultBlock,
+  ToolResultContent,
+  UnifiedMessage,
+} from '../../base/api/messages.ts'
+import { splitSubAgentHeader } from '../../base/api/sub-agent-header.ts'
+import { cutText } from '../../base/cut-text.ts'
+import { LONGEST_ERROR } from './call-endings.ts'
+
+/** A conversation as this version would have stored it. */
+export function readEarlierRecords(messages: UnifiedMessage[]): UnifiedMessage[] {
+  /** Of the tools, by their calls. */
+  const names = new Map<string, string>()
+  const read = (block: ContentBlock): ContentBlock => {
+    switch (block.type) {
+      case 'tool_use':
+        names.set(block.id, block.name)
+        return block
+      case 'tool_result':
+        return readResult(block, names.get(block.toolUseId))
+      case 'failure':
+        return readUndelivered(block)
+      default:
+        return block
+    }
+  }
+  return messages.map((message) => {
+    const content = message.role === 'assistant' ? separateFailure(message.content) : message.content
+    return { ...message, content: typeof content === 'string' ? content : content.map(read) }
+  })
+}
 
 /** Failures once stood in the answer, as a quotation. */
 const FAILURE_IN_TEXT = /^\n\n> \*\*Error:\*\* (.+)$/s
@@ -8,16 +41,13 @@ const FAILURE_IN_TEXT = /^\n\n> \*\*Error:\*\* (.+)$/s
  * Only of a text that holds nothing else: one that was said before it, and ends in such a quotation, may be the model's
  * own.
  */
-export function readEarlierFailures(content: UnifiedMessage['content']): UnifiedMessage['content'] {
+function separateFailure(content: UnifiedMessage['content']): UnifiedMessage['content'] {
   const separate = (text: string): ContentBlock | undefined => {
     const failure = FAILURE_IN_TEXT.exec(text)?.[1]
     return failure ? { type: 'failure', text: failure } : undefined
   }
   if (typeof content !== 'string')
-    return content.map((block) => {
-      if (block.type === 'failure') return readUndelivered(block)
-      return (block.type === 'text' && separate(block.text)) || block
-    })
+    return content.map((block) => (block.type === 'text' && separate(block.text)) || block)
   const failure = separate(content)
   return failure ? [failure] : content
 }
@@ -29,4 +59,75 @@ const UNDELIVERED =
 function readUndelivered(block: FailureBlock): FailureBlock {
   const found = block.reason ? undefined : UNDELIVERED.exec(block.text)
   return found ? { type: 'failure', reason: 'undelivered', text: found[1] ?? '' } : block
+}
+
+function readResult(block: ToolResultBlock, name = ''): ToolResultBlock {
+  if (block.failure || block.isError === false) return block
+  const failure = readEarlierFailure({ name, output: block.content, isError: block.isError })
+  return failure ? { ...block, isError: true, failure } : block
+}
+
+/** What the words of a failed call have meant to its user. The first that fits counts. */
+const REASONS: [RegExp, string][] = [
+  [/^(Permission denied by user|User denied permission)$/, 'denied'],
+  [/^This bot's permissions do not allow it/, 'notPermitted'],
+  [/^(Aborted$|Aborted by user$|Stopped by the user while it ran)/, 'stopped'],
+  [/^Not run: the (work was ended|user has written)/, 'notBegun'],
+  [/^Not run: the user stopped you/, 'notWhole'],
+  [/^(Not run: the answer that called it broke off|Tool call stream ended)/, 'brokenOff'],
+  [/^Interrupted, and nobody knows/, 'interrupted'],
+  [/^This call was not run, because the answer ended/, 'cutOff'],
+  [/^This call was not run, because its input is no JSON/, 'noJson'],
+  [/is a binary file or a text in UTF-16\./, 'notText'],
+  [/^Invalid regex pattern/, 'badPattern'],
+  [/^(Search path does not exist|There is no such folder)/, 'noFolder'],
+  [/^Task ".*" not found/, 'noTask'],
+  [/^Job ".*" not found/, 'noJob'],
+  [/^old_string not found|old_string.* not found in file/, 'noText'],
+  [/exists already, and you have not read it/, 'notRead'],
+  [/has changed since it was read/, 'CHANGED'],
+  [/^The answer would have \d+ characters/, 'tooLong'],
+  [/^No active team/, 'noTeam'],
+  [/^Unknown tool/, 'noTool'],
+  [/^Web search failed/, 'noSearch'],
+]
+
+/** Tools that once answered in plain sentences, with "success" in those that have changed a file. */
+const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'Delete']
+
+interface EarlierCall {
+  name: string
+  output?: ToolResultContent | undefined
+  error?: string | undefined
+  /** Undefined where nobody had said so. */
+  isError: boolean | undefined
+}
+
+/** Why a call has failed that says so in words alone. */
+export function readEarlierFailure({ name, output, error, isError }: EarlierCall): CallFailure | undefined {
+  const { header, body: text } = splitSubAgentHeader(typeof output === 'string' ? output : '')
+  const exitCode = name === 'Bash' && !error && /^\{"exitCode":(-?\d+)/.exec(text)?.[1]
+  if (exitCode) return Number(exitCode) ? { reason: 'exitCode', error: `exit ${exitCode}` } : undefined
+  const isRefusal = FILE_TOOLS.includes(name) && text !== '' && !text.includes('success')
+  const said = error ?? readError(text) ?? (isError || isRefusal ? text : undefined)
+  if (said === undefined) return undefined
+  const words = said.replace(/^Error: /, '')
+  if (header !== undefined) return { reason: 'subAgent', error: words }
+  const code = /^(?:[A-Z][\w ]* failed: )?(E[A-Z]{3,}):/.exec(words)?.[1]
+  return {
+    reason: REASONS.find(([known]) => known.test(words))?.[1] ?? code ?? 'other',
+    error: cutText(said, LONGEST_ERROR),
+  }
+}
+
+function readError(output: string): string | undefined {
+  // Only what begins so: a long result is not worth the parsing.
+  if (!/^\{\s*"(?:error|success)"/.test(output)) return undefined
+  try {
+    const { success, error } = JSON.parse(output)
+    if (typeof error === 'string' && error) return error
+    return success === false || error ? output : undefined
+  } catch {
+    return undefined
+  }
 }

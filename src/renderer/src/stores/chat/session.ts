@@ -11,7 +11,7 @@ import {
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { WorkMode } from '../ui-store.ts'
 import { endInterrupted } from './content.ts'
-import { readEarlierFailures } from './earlier-records.ts'
+import { readEarlierRecords } from './earlier-records.ts'
 
 export interface Session {
   id: string
@@ -102,12 +102,14 @@ export function sessionToRow(session: Session): NewSession {
   return pickFields(sessionColumns, session)
 }
 
+export const rowsToMessages = (rows: MessageRow[]): UnifiedMessage[] =>
+  readEarlierRecords(rows.map(rowToMessage))
+
 export function rowToMessage(row: MessageRow): UnifiedMessage {
-  const content = parseContent(row.content)
   const message: UnifiedMessage = {
     id: row.id,
     role: row.role as UnifiedMessage['role'],
-    content: row.role === 'assistant' ? readEarlierFailures(content) : content,
+    content: parseContent(row.content),
     createdAt: row.created_at,
   }
   const usage = row.usage && parseUsage(row)

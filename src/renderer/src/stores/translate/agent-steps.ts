@@ -1,3 +1,5 @@
+import type { CallFailure } from '../../base/api/messages.ts'
+
 /** What the translation agent does, for the user to follow: its rounds, each with the calls that it makes. */
 export interface TranslationRound {
   calls: TranslationCall[]
@@ -11,6 +13,5 @@ export interface TranslationCall {
   /** How long the text is that it writes. */
   length?: number | undefined
   status: 'streaming' | 'waiting' | 'running' | 'completed' | 'error'
-  /** In the words that the model gets. */
-  error?: string | undefined
+  failure?: CallFailure | undefined
 }

@@ -2,7 +2,6 @@
 import type { ContentBlock, CutOffBlock, ThinkingBlock, ToolUseBlock } from '../../../base/api/messages.ts'
 import { parseThinkTags } from '../../../base/api/think-tags.ts'
 import { answerFailure } from '../../../locales/answer-failure.ts'
-import { callEndings, readEnding } from '../../../stores/chat/call-endings.ts'
 import { normalizeStructuredBlocks } from '../../markdown/normalize-blocks.ts'
 import { groupToolCalls } from '../tool-call/group-calls.ts'
 import type { ToolResults } from '../transcript/renderable-messages.ts'
@@ -67,7 +66,7 @@ export function arrangeAnswer(
   const saysStopped = (calls: (typeof items)[number] | undefined) => {
     const [call, ...others] = areToolsShown && Array.isArray(calls) ? calls : []
     const result = call && !others.length && toolResults?.get(call.id)
-    return result && readEnding(result)?.error === callEndings.stopped
+    return result && result.failure?.reason === 'stopped'
   }
   for (const [index, item] of items.entries()) {
     const key = String(index)

@@ -10,7 +10,7 @@ import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step, StepError } from '../../ui/Step.tsx'
 import { InlineDiff } from '../diff/InlineDiff.tsx'
 import { shortPath } from '../diff/short-path.ts'
-import { formatDuration, type ToolCallView, withFailure } from '../tool-call/call-view.ts'
+import { formatDuration, type ToolCallView } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { pathOf, textOf } from '../tool-call/tool-input.ts'
 import { IsStoredContext, useOpenWhile } from '../use-open-while.ts'
@@ -28,11 +28,10 @@ const LOOKS = new Map<string, { Icon: typeof FilePen; tone: Tone }>([
 ])
 
 /** A file that the agent writes, changes or deletes, with what it does to it. */
-export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) {
+export const FileChangeCard = memo(function FileChangeCard(call: ToolCallView) {
   const { t } = useTranslation('chat')
-  const call = withFailure(props)
-  const { name, input, status, error, replaced } = call
-  const [isOpen, setOpen] = useOpenWhile(status !== 'completed', useContext(IsStoredContext), props.toolUseId)
+  const { name, input, status, failure, replaced } = call
+  const [isOpen, setOpen] = useOpenWhile(status !== 'completed', useContext(IsStoredContext), call.toolUseId)
   const look = LOOKS.get(replaced ? 'Edit' : name)
   const Icon = look?.Icon ?? FileCode
   const isWaiting = status === 'waiting'
@@ -75,9 +74,9 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
       >
         <Change call={call} tone={toneOf(status) ?? tone} />
       </Step>
-      {error && (
+      {failure && (
         <div className="ui-hanging">
-          <StepError>{failureText(shortenText(error, LONGEST_FAILURE), t)}</StepError>
+          <StepError>{shortenText(failureText(failure), LONGEST_FAILURE)}</StepError>
         </div>
       )}
     </div>

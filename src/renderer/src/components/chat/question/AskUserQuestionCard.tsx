@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { REST_LEFT_OPEN, tellAnswers, WRITTEN_INSTEAD } from '../../../lib/tools/ask-user-tool.ts'
 import { type AskedQuestion, readQuestions } from '../../../lib/tools/asked-questions.ts'
 import { collectAnswers, isAnswered, NO_ANSWER } from '../../../lib/tools/picked-answers.ts'
+import { isEnding } from '../../../stores/chat/call-endings.ts'
 import {
   answerQuestions,
   noteBegunAnswers,
@@ -15,7 +16,7 @@ import { Button } from '../../ui/Button.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
 import { focusComposer } from '../composer/composer-field.ts'
-import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
+import type { ToolCallView } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { outputAsString } from '../tool-output/output-content.ts'
 import { QuestionBlock } from './QuestionBlock.tsx'
@@ -23,22 +24,27 @@ import './question.css'
 
 export type AskUserQuestionCardProps = Pick<
   ToolCallView,
-  'toolUseId' | 'name' | 'input' | 'output' | 'status' | 'error'
+  'toolUseId' | 'input' | 'output' | 'status' | 'failure'
 >
 
 /** Questions of the agent: one after the other until they are answered, then what was. */
-export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
-  const { toolUseId = '', input, output, status, error } = withFailure(props)
+export function AskUserQuestionCard({
+  toolUseId = '',
+  input,
+  output,
+  status,
+  failure,
+}: AskUserQuestionCardProps) {
   const { t } = useTranslation('chat')
   const answers = useQuestionStore((state) => state.answers[toolUseId])
   // The call has taken them a moment before its result is there: the question must not come back for it.
   const [given, setGiven] = useState(answers)
   if (answers && answers !== given) setGiven(answers)
   // Without an answer of the tool it was stopped: what it asked can still be read.
-  if (error && props.output !== undefined) {
+  if (failure && !isEnding(failure)) {
     return (
       <ToneBox tone="danger" mark={<TriangleAlert aria-hidden />} title={t('error.label')}>
-        {failureText(error, t)}
+        {failureText(failure)}
       </ToneBox>
     )
   }
@@ -75,7 +81,7 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
       toolUseId={toolUseId}
       questions={questions}
       isWaiting={isWaiting}
-      isOver={error !== undefined || isWrittenInstead}
+      isOver={failure !== undefined || isWrittenInstead}
       onSubmit={(answers) => {
         // The button goes, and would take the focus with it.
         focusComposer()

@@ -26,7 +26,7 @@ export function SubAgentCard({
   input,
   output,
   status,
-  error,
+  failure,
   isLive,
   cards,
 }: ToolCardProps) {
@@ -35,8 +35,8 @@ export function SubAgentCard({
     ({ activeSubAgents, completedSubAgents }) => activeSubAgents[toolUseId] ?? completedSubAgents[toolUseId],
   )
   const run = useMemo(
-    () => viewSubAgentRun({ output, status, error, isLive }, record),
-    [output, status, error, isLive, record],
+    () => viewSubAgentRun({ output, status, failure, isLive }, record),
+    [output, status, failure, isLive, record],
   )
   const isRunning = run.state === 'running'
   const [areCallsOpen, setCallsOpen] = useOpenWhile(isRunning, true)

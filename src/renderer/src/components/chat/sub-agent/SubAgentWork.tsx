@@ -32,7 +32,7 @@ export function SubAgentWork({
   onResultOpenChange,
 }: SubAgentWorkProps) {
   const { t } = useTranslation('chat')
-  const { state, toolCalls, text, hasResult } = run
+  const { state, toolCalls, text, hasResult, failure } = run
   const isRunning = state === 'running'
   return (
     <>
@@ -48,7 +48,7 @@ export function SubAgentWork({
         </Step>
       )}
       {text && !hasResult && <Words text={text} isGrowing={isRunning} />}
-      {text && state === 'failed' && <StepError>{failureText(text, t)}</StepError>}
+      {failure && state === 'failed' && <StepError>{failureText(failure)}</StepError>}
       {text && hasResult && state !== 'failed' && (
         <Step
           mark={<Zap aria-hidden />}

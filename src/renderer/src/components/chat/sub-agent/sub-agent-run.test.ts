@@ -31,7 +31,13 @@ test.each<[string, Parameters<typeof viewSubAgentRun>, object]>([
   ],
   [
     'a failure',
-    [{ ...ended, output: `${header}{"error":"No key"}` }, record],
+    [
+      {
+        ...{ ...ended, output: `${header}{"error":"No key"}` },
+        failure: { reason: 'subAgent', error: 'No key' },
+      },
+      record,
+    ],
     { state: 'failed', text: 'No key' },
   ],
   [

@@ -1,11 +1,10 @@
 /** A sub-agent's run as its card shows it: followed while it works, afterwards read from the stored result. */
 
 import { META_PREFIX } from '../../../base/api/sub-agent-header.ts'
-import { readFailure } from '../../../lib/agent/call-failure.ts'
 import { parseSubAgentMeta, type SubAgentMeta } from '../../../lib/agent/sub-agents/meta.ts'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
-import { callEndings } from '../../../stores/chat/call-endings.ts'
-import type { ToolCallView } from '../tool-call/call-view.ts'
+import { isEnding } from '../../../stores/chat/call-endings.ts'
+import { type ToolCallView, viewToolCall } from '../tool-call/call-view.ts'
 
 export interface SubAgentRunView {
   /** "waiting" for one of the places that all sub-agents share; nothing while the call itself still arrives. */
@@ -19,26 +18,32 @@ export interface SubAgentRunView {
   /** What it has written; once it is there the result, or why there is none. */
   text: string
   hasResult: boolean
+  failure?: ToolCallView['failure']
 }
 
 export function viewSubAgentRun(
-  { output, status, error, isLive }: Pick<ToolCallView, 'output' | 'status' | 'error'> & { isLive: boolean },
+  {
+    output,
+    status,
+    failure,
+    isLive,
+  }: Pick<ToolCallView, 'output' | 'status' | 'failure'> & { isLive: boolean },
   record: SubAgentState | undefined,
 ): SubAgentRunView {
-  const isStopped = error === callEndings.stopped
+  const hasFailed = failure && (!isEnding(failure) || failure.reason === 'denied')
   // What the record has of a stopped one is written for the model.
-  const result = isStopped && record ? undefined : readResult(output)
-  if (result) {
-    const { meta, text } = result
-    const failure = readFailure(text) ?? (status === 'error' ? text : undefined)
+  const result = failure?.reason === 'stopped' && record ? undefined : readResult(output)
+  if (result || hasFailed) {
+    const { meta, text = '' } = result ?? {}
     return {
-      state: isStopped ? 'stopped' : failure === undefined ? 'done' : 'failed',
+      state: hasFailed ? 'failed' : failure ? 'stopped' : 'done',
       iterations: meta?.iterations,
       toolCalls: (meta?.toolCalls ?? []).map(viewStoredCall),
       elapsed: meta?.elapsed,
       usage: meta?.usage,
-      text: failure ?? text,
+      text: hasFailed ? failure.error : text,
       hasResult: true,
+      failure,
     }
   }
   if (!record) {
@@ -50,7 +55,7 @@ export function viewSubAgentRun(
   return {
     state: isRunning ? 'running' : isLive ? 'done' : 'stopped',
     iterations: iteration,
-    toolCalls: toolCalls.map(({ id, ...call }) => ({ ...call, toolUseId: id })),
+    toolCalls: toolCalls.map((call) => viewToolCall(call, call, undefined)),
     startedAt,
     elapsed: completedAt === null ? undefined : completedAt - startedAt,
     text: streamingText,
@@ -66,8 +71,5 @@ function readResult(output: ToolCallView['output']): ReturnType<typeof parseSubA
   return !result.meta && output.startsWith(META_PREFIX) ? undefined : result
 }
 
-const viewStoredCall = ({ id, status, ...call }: SubAgentMeta['toolCalls'][number]): ToolCallView => ({
-  ...call,
-  toolUseId: id,
-  status: status === 'error' ? 'error' : 'completed',
-})
+const viewStoredCall = (call: SubAgentMeta['toolCalls'][number]): ToolCallView =>
+  viewToolCall(call, { ...call, status: call.status === 'error' ? 'error' : 'completed' }, undefined)

@@ -5,13 +5,13 @@ import { stateOfTask } from '../../../stores/team/task-state.ts'
 import { type TeamState, useTeamStore } from '../../../stores/team-store.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
-import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
+import type { ToolCallView } from '../tool-call/call-view.ts'
 import { ToolCallCard } from '../tool-call/ToolCallCard.tsx'
 import { SessionTask } from './SessionTask.tsx'
 
 /** The task list as it is now, wherever the agent has added to it or moved it on; a call that has failed says why. */
 export function TaskCard(call: ToolCallView) {
-  return withFailure(call).error ? <ToolCallCard {...call} /> : <TaskList {...call} />
+  return call.failure ? <ToolCallCard {...call} /> : <TaskList {...call} />
 }
 
 function TaskList({ name, input, output }: ToolCallView) {

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { withNote, withValue } from '../../../locales/combine.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
-import { type ToolCardProps, withFailure } from '../tool-call/call-view.ts'
+import type { ToolCardProps } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { textOf } from '../tool-call/tool-input.ts'
 
@@ -18,20 +18,19 @@ const toolConfig = {
 const isConfigured = (name: string): name is keyof typeof toolConfig => name in toolConfig
 
 /** What the agent does with its team. How the team itself stands, the team panel shows. */
-export function TeamEventCard(props: ToolCardProps) {
-  const { name, input, output, error } = withFailure(props)
+export function TeamEventCard({ name, input, output, failure }: ToolCardProps) {
   const { t } = useTranslation('chat')
   const config = isConfigured(name) ? toolConfig[name] : undefined
   const Icon = config?.icon ?? UsersRound
   const summary = summarize({ name, input, output }, t)
   return (
     <ToneBox
-      tone={error ? 'danger' : config?.tone}
+      tone={failure ? 'danger' : config?.tone}
       mark={<Icon aria-hidden />}
       title={
         <>
-          {config ? t(error ? `teamEvent.attempt.${config.done}` : `teamEvent.${config.done}`) : name}{' '}
-          {error && <Badge tone="danger">{t('teamEvent.failed')}</Badge>}
+          {config ? t(failure ? `teamEvent.attempt.${config.done}` : `teamEvent.${config.done}`) : name}{' '}
+          {failure && <Badge tone="danger">{t('teamEvent.failed')}</Badge>}
         </>
       }
     >
@@ -40,7 +39,7 @@ export function TeamEventCard(props: ToolCardProps) {
           {summary}
         </span>
       )}
-      {error && failureText(error, t)}
+      {failure && failureText(failure)}
     </ToneBox>
   )
 }

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
+import { isEnding } from '../../../stores/chat/call-endings.ts'
 import { RefusedCall } from '../../bots/RefusedCall.tsx'
 import { StepError } from '../../ui/Step.tsx'
 import { BashOutputBlock } from '../tool-output/BashOutputBlock.tsx'
@@ -7,7 +7,6 @@ import { outputAsString } from '../tool-output/output-content.ts'
 import { ToolOutput } from '../tool-output/ToolOutput.tsx'
 import type { ToolCallView } from './call-view.ts'
 import { failureText } from './failure-text.ts'
-import { isEndedEarly } from './known-endings.ts'
 import { AllFields, hasInput } from './StructuredInput.tsx'
 import { textOf } from './tool-input.ts'
 import { viewOf } from './tool-views.tsx'
@@ -15,7 +14,8 @@ import { viewOf } from './tool-views.tsx'
 /** What hangs below the line of a call. */
 export function CallBody({ call }: { call: ToolCallView }) {
   const { t } = useTranslation('chat')
-  if (call.error === NOT_PERMITTED) return <RefusedCall name={call.name} />
+  const { failure } = call
+  if (failure?.reason === 'notPermitted') return <RefusedCall name={call.name} />
   return (
     <div className="call-body">
       {call.name === 'Bash' ? (
@@ -26,10 +26,10 @@ export function CallBody({ call }: { call: ToolCallView }) {
           <ToolOutput call={call} />
         </>
       )}
-      {call.error && (
+      {failure && failure.reason !== 'exitCode' && (
         <div className="call-error">
-          <StepError title={isEndedEarly(call.error) ? undefined : t('error.label')}>
-            {failureText(call.error, t)}
+          <StepError title={isEnding(failure) ? undefined : t('error.label')}>
+            {failureText(failure)}
           </StepError>
         </div>
       )}
@@ -37,8 +37,8 @@ export function CallBody({ call }: { call: ToolCallView }) {
   )
 }
 
-export function hasBody({ input, output, error }: ToolCallView): boolean {
-  return hasInput(input) || output !== undefined || error !== undefined
+export function hasBody({ input, output, failure }: ToolCallView): boolean {
+  return hasInput(input) || output !== undefined || failure !== undefined
 }
 
 /** One plate for both: the command is the title of what it prints. */

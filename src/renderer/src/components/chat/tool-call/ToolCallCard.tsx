@@ -1,36 +1,36 @@
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useKeptState } from '../../../hooks/use-kept-state.ts'
-import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
 import { withNote } from '../../../locales/combine.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { shortPath } from '../diff/short-path.ts'
 import { CallBody, hasBody } from './CallBody.tsx'
-import { formatDuration, type ToolCallView, withFailure } from './call-view.ts'
+import { formatDuration, type ToolCallView } from './call-view.ts'
 import { countLines, pathOf } from './tool-input.ts'
 import { inputSummary, viewOf } from './tool-views.tsx'
 import { useToolLabel } from './use-tool-label.ts'
 
 /** A call on one line, which opens into what the tool was given and what it gave back. */
-export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
-  const call = withFailure(props)
-  const { name, input, output, status, error } = call
+export const ToolCallCard = memo(function ToolCallCard(call: ToolCallView) {
+  const { name, input, output, status, failure } = call
   const { t } = useTranslation('chat')
   const [isOpen, setOpen] = useAutoOpen(
     status === 'error' ||
-      (status === 'unknown' && error !== undefined) ||
+      (status === 'unknown' && failure !== undefined) ||
       (output !== undefined && viewOf(name)?.opens === true) ||
       (name === 'Bash' && status === 'running'),
-    props.toolUseId,
+    call.toolUseId,
   )
-  const arriving = error ? t('error.label') : <Arriving name={name} input={input} />
+  const arriving = failure ? t('error.label') : <Arriving name={name} input={input} />
   return (
     <Step
       mark={<StatusDot status={status} label={t(`toolCall.callStatus.${status}`)} />}
       name={useToolLabel(name)}
       summary={
-        status === 'streaming' ? arriving : (!isOpen || error === NOT_PERMITTED) && inputSummary(name, input)
+        status === 'streaming'
+          ? arriving
+          : (!isOpen || failure?.reason === 'notPermitted') && inputSummary(name, input)
       }
       facts={formatDuration(call)}
       open={isOpen}

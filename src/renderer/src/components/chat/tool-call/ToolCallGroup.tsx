@@ -4,7 +4,7 @@ import { Spinner } from '../../ui/Spinner.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { IsStoredContext, useOpenWhile } from '../use-open-while.ts'
-import { type ToolCallView, withFailure } from './call-view.ts'
+import type { ToolCallView } from './call-view.ts'
 import { inputSummary, viewOf } from './tool-views.tsx'
 import { useToolLabel } from './use-tool-label.ts'
 
@@ -51,7 +51,7 @@ const ACTIVE = new Set<ToolCallView['status']>(['running', 'streaming', 'pending
 const BY_WEIGHT = ['error', 'running', 'streaming', 'pending_approval', 'waiting', 'unknown'] as const
 
 export function groupStatus(items: ToolCallView[]): ToolCallView['status'] {
-  const found = new Set(items.map((item) => withFailure(item).status))
+  const found = new Set(items.map((item) => item.status))
   return BY_WEIGHT.find((status) => found.has(status)) ?? 'completed'
 }
 

@@ -2,13 +2,12 @@ import { createElement, memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ToolUseBlock } from '../../../base/api/messages.ts'
 import { toolCards } from '../../../features/tool-cards.ts'
-import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
 import { ErrorBoundary } from '../../errors/ErrorBoundary.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Plate } from '../../ui/Plate.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
-import { type StoredResult, type ToolCallView, tellInterruption, withFailure } from './call-view.ts'
+import { type StoredResult, type ToolCallView, tellInterruption } from './call-view.ts'
 import { changesPlan } from './group-calls.ts'
 import { findShownCalls, SHOWN_AT_ONCE } from './shown-calls.ts'
 import { ToolCallCard } from './ToolCallCard.tsx'
@@ -53,7 +52,7 @@ export function ToolCalls({ blocks, results, isLive = false, mayGrow = false }: 
 function withOnePlan(calls: ToolCallView[]): ToolCallView[] {
   const [first] = calls
   if (!first || !changesPlan(first.name)) return calls
-  const failed = calls.filter((call) => withFailure(call).error)
+  const failed = calls.filter(({ failure }) => failure)
   const plans = calls.filter((call) => !failed.includes(call))
   // Only a result tells whose plan it is, and the next call may take a while to write.
   const lastPlan = plans.findLast(({ output }) => output) ?? plans.at(-1)
@@ -63,7 +62,7 @@ function withOnePlan(calls: ToolCallView[]): ToolCallView[] {
 
 /** What a bot may not do looks the same for all tools. */
 const cardOf = (call: ToolCallView) =>
-  (withFailure(call).error === NOT_PERMITTED ? undefined : toolCards.get(call.name)) ?? ToolCallCard
+  (call.failure?.reason === 'notPermitted' ? undefined : toolCards.get(call.name)) ?? ToolCallCard
 
 /** Hundreds of calls may stand together, and each of them changes several times. */
 const Card = memo(function Card(call: ToolCallView & { isLive: boolean }) {

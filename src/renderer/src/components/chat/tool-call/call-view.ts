@@ -1,10 +1,15 @@
 /** A tool call as the cards show it, be it under way or long stored. */
 import type { ComponentType } from 'react'
-import type { ReplacedText, ToolResultContent, ToolUseBlock } from '../../../base/api/messages.ts'
-import { readExitCode, readFailure } from '../../../lib/agent/call-failure.ts'
+import type {
+  CallFailure,
+  ReplacedText,
+  ToolResultBlock,
+  ToolResultContent,
+  ToolUseBlock,
+} from '../../../base/api/messages.ts'
 import type { ToolCallState, ToolCallStatus } from '../../../stores/agent/tool-calls.ts'
-import { callEndings, readEnding } from '../../../stores/chat/call-endings.ts'
-import { isSameFailure } from './known-endings.ts'
+import { ending, isEnding, outputUntilEnding } from '../../../stores/chat/call-endings.ts'
+import { readEarlierFailure } from '../../../stores/chat/earlier-records.ts'
 
 export interface ToolCallView {
   toolUseId?: string | undefined
@@ -14,7 +19,7 @@ export interface ToolCallView {
   output?: ToolResultContent | undefined
   /** "unknown" when the run ended before the call did. */
   status: ToolCallStatus | 'unknown'
-  error?: string | undefined
+  failure?: CallFailure | undefined
   startedAt?: number | undefined
   completedAt?: number | undefined
   /** Of a file that was written anew. */
@@ -33,11 +38,7 @@ export interface ToolCardProps extends ToolCallView {
 export type ToolCards = ReadonlyMap<string, ComponentType<ToolCardProps>>
 
 /** What the transcript keeps of a finished call. */
-export interface StoredResult {
-  content: ToolResultContent
-  isError?: boolean | undefined
-  replaced?: ReplacedText | undefined
-}
+export type StoredResult = Omit<ToolResultBlock, 'type' | 'toolUseId'>
 
 /** `live` is there during the run and until the next one. */
 export function viewToolCall(
@@ -48,47 +49,29 @@ export function viewToolCall(
   const call = { toolUseId: id, name, input, replaced: stored?.replaced ?? live?.replaced }
   const ended = stored && viewResult(stored)
   if (!live) return { ...call, ...(ended ?? (notBegun ? NOT_BEGUN : { status: 'unknown' })) }
-  const { output, status, error, startedAt, completedAt } = live
+  const { status, startedAt, completedAt } = live
+  const failure =
+    status === 'error' ? (live.failure ?? readEarlierFailure({ ...live, isError: true })) : undefined
   // The stored result is whole; the live one was cut where it is long.
-  return { ...call, output: ended?.output ?? output, status, error, startedAt, completedAt }
+  const output = ended ? ended.output : failure && !hasOutput(failure) ? undefined : live.output
+  return { ...call, output, status, failure, startedAt, completedAt }
 }
 
-const NOT_BEGUN = { status: 'error', error: callEndings.notBegun } as const
+const NOT_BEGUN = { status: 'error', failure: ending('notBegun') } as const
 
 /** After a restart nothing tells how far the last call came. The next turn writes the same into the record. */
 export const tellInterruption = (call: ToolCallView): ToolCallView =>
-  call.status === 'unknown' && !call.error ? { ...call, error: callEndings.interrupted } : call
+  call.status === 'unknown' && !call.failure ? { ...call, failure: ending('interrupted') } : call
 
-function viewResult(stored: StoredResult): Pick<ToolCallView, 'status' | 'output' | 'error'> {
-  const { content, isError } = stored
-  return { output: content, status: isError ? 'error' : 'completed', ...readEnding(stored) }
+function viewResult({ content, failure }: StoredResult): Pick<ToolCallView, 'status' | 'output' | 'failure'> {
+  if (!failure) return { status: 'completed', output: content }
+  const output = isEnding(failure) ? outputUntilEnding(content) : hasOutput(failure) ? content : undefined
+  return { status: 'error', output, failure }
 }
 
-/** Tools that change files; they answer `success`. */
-const FILE_TOOLS = new Set(['Write', 'Edit', 'MultiEdit', 'Delete'])
-
-/**
- * Tools that fail answer so in their output, for the model to read: this gives the call with that failure as its error.
- * A command that has failed keeps its output, which tells why. In older conversations such calls count as completed.
- */
-export function withFailure<View extends ToolCallView>(call: View): View {
-  const { name, status, output, error } = call
-  // A refusal is stored as the result too.
-  if (error) return isSameFailure(output, error) ? { ...call, output: undefined } : call
-  if (typeof output !== 'string') return call
-  if (status !== 'error' && status !== 'completed') return call
-  if (readExitCode(name, output)) return { ...call, status: 'error' }
-  // One in the background has answered before it failed.
-  if (name === 'Bash' && output.startsWith('{"processId"')) return call
-  if (status === 'error') return { ...call, error: readFailure(output) ?? output, output: undefined }
-  const failure = readFailure(output) ?? (FILE_TOOLS.has(name) ? readUnsuccessful(output) : undefined)
-  return failure === undefined ? call : { ...call, status: 'error', error: failure, output: undefined }
-}
-
-/** Older results are plain sentences. */
-function readUnsuccessful(output: string): string | undefined {
-  return output && !output.includes('success') ? output : undefined
-}
+/** Most calls that have failed answer with their failure alone; what a command has printed, or a helper has done, shows. */
+const hasOutput = (failure: CallFailure) =>
+  isEnding(failure) || failure.reason === 'exitCode' || failure.reason === 'subAgent'
 
 /** "0.2s"; nothing for calls whose times are not known. */
 export function formatDuration({ startedAt, completedAt }: Pick<ToolCallView, 'startedAt' | 'completedAt'>) {

@@ -1,35 +1,16 @@
-import type { TFunction } from 'i18next'
-import { NOT_TEXT } from '../../../lib/tools/check-text.ts'
-import type { toolCall } from '../../../locales/en/chat/tool-call.ts'
+import type { CallFailure } from '../../../base/api/messages.ts'
+import { en } from '../../../locales/en.ts'
 import { fileFailure } from '../../../locales/file-failure.ts'
-import { findEnding } from './known-endings.ts'
+import { texts } from '../../../locales/texts.ts'
 
-/** What tools tell the model most often. They know no codes: a model reads words. */
-const SAID: [RegExp, keyof typeof toolCall.reason][] = [
-  [/^Invalid regex pattern/, 'badPattern'],
-  [/^(Search path does not exist|There is no such folder)/, 'noFolder'],
-  [/^Task ".*" not found/, 'noTask'],
-  [/^Job ".*" not found/, 'noJob'],
-  [/^old_string not found|old_string.* not found in file/, 'noText'],
-  [/exists already, and you have not read it/, 'notRead'],
-  [/has changed since it was read/, 'changed'],
-  [/^The answer would have \d+ characters/, 'tooLong'],
-  [/^No active team/, 'noTeam'],
-  [/^Unknown tool/, 'noTool'],
-  [/^This call was not run, because its input is no JSON/, 'noJson'],
-  [/^Web search failed/, 'noSearch'],
-]
+const isKnown = (reason: string): reason is keyof typeof en.chat.toolCall.failure =>
+  Object.hasOwn(en.chat.toolCall.failure, reason)
 
-/** Why a call failed, in the user's language where the application itself has ended it or knows the reason. */
-export function failureText(said: string, t: TFunction<'chat'>): string {
-  if (said.endsWith(NOT_TEXT)) return t('toolCall.failure.notText')
-  const ending = findEnding(said)
-  if (ending) return t(`toolCall.failure.${ending}`)
+/** Why a call has failed, in the user's language where there are words for it, and else in those of the model. */
+export function failureText({ reason, error: said, ...values }: CallFailure): string {
   // Where it is shown, a title or a red mark says so already.
   const error = said.replace(/^Error: /, '')
-  const code = /^(?:[A-Z][\w ]* failed: )?(E[A-Z]{3,}):/.exec(error)?.[1]
-  const why = fileFailure({ error, ...(code && { code }) })
-  if (why !== error) return `${why}\n${error}`
-  const reason = SAID.find(([words]) => words.test(error))?.[1]
-  return reason ? t(`toolCall.reason.${reason}`, { error }) : error
+  if (isKnown(reason)) return texts.t(`toolCall.failure.${reason}`, { ns: 'chat', error })
+  const why = fileFailure({ error, code: reason, words: { reason, ...values } })
+  return why.includes(error) ? why : `${why}\n${error}`
 }

@@ -5,10 +5,7 @@ openPage('http://localhost/')
 const { inputSummary } = await import('./tool-views.tsx')
 const { failureText } = await import('./failure-text.ts')
 const { texts } = await import('../../../locales/texts.ts')
-const inLanguage = async (language: string) => {
-  await texts.changeLanguage(language)
-  return texts.getFixedT(null, 'chat')
-}
+const inLanguage = (language: string) => texts.changeLanguage(language)
 
 test.each([
   ['Read', { file_path: 'C:\\proj\\docs\\notes.md' }, 'docs/notes.md'],
@@ -41,12 +38,15 @@ test.each([
 })
 
 test.each([
-  ["ENOENT: no such file or directory, stat '/a'", '此路径下没有文件。'],
-  ['Invalid regex pattern: SyntaxError', '正则表达式无效。'],
-  ['Task "9" not found', '找不到此任务。'],
-  ['User denied permission', '用户拒绝了该操作'],
-])('who reads only Chinese learns first why a call failed: %s', async (error, reason) => {
-  expect(failureText(error, await inLanguage('zh')).split('\n')[0]).toBe(reason)
+  ['ENOENT', "ENOENT: no such file or directory, stat '/a'", '此路径下没有文件。'],
+  ['badPattern', 'Invalid regex pattern: SyntaxError', '正则表达式无效。'],
+  ['noTask', 'Task "9" not found', '找不到此任务。'],
+  ['denied', 'Permission denied by user', '用户拒绝了该操作'],
+  ['other', 'Error: Something else', 'Something else'],
+])('who reads only Chinese learns first why a call failed: %s', async (reason, error, text) => {
+  await inLanguage('zh')
+  expect(failureText({ reason, error }).split('\n')[0]).toBe(text)
+  await inLanguage('en')
   // What English readers know anyway is not said twice.
-  if (!error.startsWith('E')) expect(failureText(error, await inLanguage('en'))).not.toContain('\n')
+  if (reason !== 'ENOENT') expect(failureText({ reason, error })).not.toContain('\n')
 })

@@ -52,8 +52,7 @@ export function buildRenderableMessageMeta(
 function collectToolResults(blocks: ContentBlock[], target: Map<string, StoredResult>): void {
   for (const block of blocks) {
     if (block.type !== 'tool_result') continue
-    const { toolUseId, content, isError, replaced } = block
-    target.set(toolUseId, { content, isError, replaced })
+    target.set(block.toolUseId, block)
   }
 }
 

@@ -4,11 +4,11 @@ import { useTranslation } from 'react-i18next'
 import { useWaitingSessions } from '../../../hooks/waiting-sessions.ts'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
+import { isEnding } from '../../../stores/chat/call-endings.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { Team } from '../../../stores/team/teams.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import { isEndedEarly } from '../../chat/tool-call/known-endings.ts'
 import { openSession } from '../../session-list/open-session.ts'
 import { Badge, Chip } from '../../ui/Badge.tsx'
 import { Tooltip } from '../../ui/Tooltip.tsx'
@@ -21,7 +21,7 @@ export function StatusChips() {
   const failed = useAgentStore(({ executedToolCalls, runningSessions, toolCallSessionId }) => {
     // What matters of a work that has ended well stands in its answer.
     const isOver = !/running|failed/.test(runningSessions[toolCallSessionId ?? ''] ?? '')
-    const isFailed = ({ status, error }: ToolCallState) => status === 'error' && !isEndedEarly(error)
+    const isFailed = ({ failure }: ToolCallState) => failure && !isEnding(failure)
     return isOver ? 0 : executedToolCalls.filter(isFailed).length
   })
   const subAgents = useAgentStore(runningSubAgentNames)

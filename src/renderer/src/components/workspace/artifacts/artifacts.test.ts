@@ -29,7 +29,7 @@ test('calls for one file make one artifact, those without a path one each', () =
     input: { path },
     status: 'completed',
   }))
-  const refused: ToolCallView = { name: 'Write', input: { path: '/e' }, status: 'error', error: 'No' }
+  const refused: ToolCallView = { name: 'Write', input: { path: '/e' }, status: 'error' }
   const waiting: ToolCallView = { name: 'Write', input: { path: '/d' }, status: 'pending_approval' }
   const summary = findArtifacts([...calls, refused, waiting]).modified.map(
     ({ path, latest, count, isNew }) => [path, latest.toolUseId, count, isNew],

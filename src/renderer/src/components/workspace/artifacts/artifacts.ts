@@ -1,5 +1,5 @@
 /** The files that the calls of a conversation have written, worked out from the calls alone. */
-import { type ToolCallView, withFailure } from '../../chat/tool-call/call-view.ts'
+import type { ToolCallView } from '../../chat/tool-call/call-view.ts'
 
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit']
 const DELETE_TOOLS = ['Delete']
@@ -29,7 +29,7 @@ export function findArtifacts(
   const deleted: Artifact[] = []
   for (const call of calls) {
     // What has not come to its end has made nothing yet, or nobody knows.
-    if (!/completed|unknown/.test(withFailure(call).status)) continue
+    if (!/completed|unknown/.test(call.status)) continue
     const path = extractArtifactPath(call.input)
     if (DELETE_TOOLS.includes(call.name)) deleted.push({ path, latest: call, count: 1, isNew: false })
     const key = path ? `path ${locate(path)}` : `call ${call.toolUseId}`
@@ -54,7 +54,7 @@ export function findLatestPath(calls: ToolCallView[]): string {
       (status === 'completed' || status === 'error') &&
       extractArtifactPath(input),
   )
-  const latest = ended.findLast((call) => withFailure(call).status !== 'error') ?? ended.at(-1)
+  const latest = ended.findLast((call) => call.status !== 'error') ?? ended.at(-1)
   return latest ? extractArtifactPath(latest.input) : ''
 }
 

@@ -3,6 +3,7 @@
  * user ends the mode, since what is said about a finished plan is no word to begin. A run that plans does so to its
  * end, and whoever works on its behalf may do no more than it.
  */
+import type { CallFailure } from '../../../base/api/messages.ts'
 import { isPlanned } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
@@ -40,9 +41,10 @@ export const planFirst: RunStep = {
   refuseCall: (name, run) => (isPlanning(run) ? refuseWhilePlanning(name, run.session.id) : undefined),
 }
 
-function refuseWhilePlanning(name: string, sessionId: string): string | undefined {
+function refuseWhilePlanning(name: string, sessionId: string): CallFailure | undefined {
   const isAllowed =
     toolRegistry.get(name)?.isReadOnly && !(BOARD_CHANGES.has(name) && getTeam(sessionId) !== null)
   if (isAllowed) return undefined
-  return `${name} is not available in Plan Mode. Look around with Read, Glob and Grep. When the plan stands, save it with SavePlan, call ExitPlanMode, then stop and wait for the user's review.`
+  const error = `${name} is not available in Plan Mode. Look around with Read, Glob and Grep. When the plan stands, save it with SavePlan, call ExitPlanMode, then stop and wait for the user's review.`
+  return { reason: 'isPlanning', error }
 }

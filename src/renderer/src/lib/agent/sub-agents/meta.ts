@@ -15,7 +15,7 @@ export interface SubAgentMeta {
 
 export type SubAgentMetaCall = Pick<
   ToolCallState,
-  'id' | 'name' | 'input' | 'status' | 'error' | 'startedAt' | 'completedAt'
+  'id' | 'name' | 'input' | 'status' | 'failure' | 'startedAt' | 'completedAt'
 > & { output?: string | undefined }
 
 const INPUT_LIMIT = 2000
@@ -40,7 +40,7 @@ export function parseSubAgentMeta(output: string): { meta?: SubAgentMeta; text: 
 }
 
 function shorten(call: ToolCallState): SubAgentMetaCall {
-  const { id, name, status, output, error, startedAt, completedAt } = call
+  const { id, name, status, output, failure, startedAt, completedAt } = call
   const input = Object.fromEntries(
     Object.entries(call.input).map(([field, value]) => [field, shortenInput(value)]),
   )
@@ -50,7 +50,7 @@ function shorten(call: ToolCallState): SubAgentMetaCall {
     input,
     status,
     output: shortenOutput(output),
-    error,
+    failure,
     startedAt,
     completedAt,
   } as SubAgentMetaCall

@@ -66,7 +66,7 @@ export const toolCall = {
     error: 'failed',
     unknown: 'interrupted',
   },
-  /** Why a call did not come to its end. */
+  /** Why a call has failed. Who knows no English learns first what it is about. */
   failure: {
     denied: 'Permission denied by user',
     notText: 'Not a plain text file. The assistant can use a skill or a command for it.',
@@ -77,16 +77,13 @@ export const toolCall = {
     cutOff: 'Not run: the answer had reached its length limit',
     brokenOff: 'Not run: the answer broke off',
     interrupted: 'Interrupted: it may have run in part',
-  },
-  /** What a tool has said for the model to read. Who knows no English learns first what it is about. */
-  reason: {
     badPattern: '{{error}}',
     noFolder: '{{error}}',
     noTask: '{{error}}',
     noJob: '{{error}}',
     noText: '{{error}}',
     notRead: '{{error}}',
-    changed: '{{error}}',
+    CHANGED: '{{error}}',
     tooLong: '{{error}}',
     noTeam: '{{error}}',
     noTool: '{{error}}',
