@@ -19,6 +19,8 @@ export interface FsService extends FileOperations {
     dataUrl: string
     defaultName: string
   }): OrFailed<{ success: true; filePath: string } | { canceled: true }>
+  /** Such as "C:\\"; elsewhere "/" alone. */
+  listDrives(): string[]
   listDesktopDirectories(): OrFailed<{ desktopPath: string; directories: DesktopDirectory[] }>
 }
 

@@ -8,6 +8,7 @@ import { nameOnDisk, realPath } from '../../real-path.ts'
 import { replaceAt, replaceFile } from '../../replace-file.ts'
 import { listDesktopDirectories } from './desktop-folder.ts'
 import { listDir } from './list-dir.ts'
+import { listDrives } from './list-drives.ts'
 import { movePath } from './move-path.ts'
 import { readDocument } from './read-document.ts'
 import { readFile, readText } from './read-file.ts'
@@ -58,6 +59,7 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
 
     listDir: answering(findNamed(listDir)),
     listDesktopDirectories: answering(listDesktopDirectories),
+    listDrives,
     makeDir: doing(({ path, isNew }) => mkdir(path, { recursive: !isNew })),
     deletePath: doing(({ path }) => rm(path, { recursive: true, force: true })),
     realPath: answering(async ({ path }) => ({ path: await realPath(path) })),

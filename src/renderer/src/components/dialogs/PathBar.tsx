@@ -42,6 +42,8 @@ export function PathBar({ path, draft, onDraftChange, onGo, onSubmitDraft }: Pat
         value={draft}
         onChange={(event) => onDraftChange(event.target.value)}
         onKeyDown={keyDown}
+        // The old path gives way to what is typed or pasted; what typing has begun goes on.
+        onFocus={({ currentTarget }) => draft === path && currentTarget.select()}
         onBlur={() => onDraftChange(null)}
       />
     )

@@ -2,14 +2,13 @@ import { HardDrive, House, Monitor } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { crumbsOf } from './local-paths.ts'
 
 interface Place {
-  name: 'home' | 'desktop' | 'computer'
+  kind: 'home' | 'desktop' | 'computer'
   path: string
 }
 
-const ICONS: Record<Place['name'], ReactNode> = {
+const ICONS: Record<Place['kind'], ReactNode> = {
   home: <House />,
   desktop: <Monitor />,
   computer: <HardDrive />,
@@ -20,20 +19,27 @@ export function PlaceList({ current, onGo }: { current: string | undefined; onGo
   const { t } = useTranslation('dialogs')
   const [places, setPlaces] = useState<Place[]>([])
   useEffect(() => {
-    void findPlaces().then(setPlaces)
+    // Windows takes a second to name its drives.
+    const drives = ipcClient.invoke('FsService.listDrives')
+    void findPlaces().then(async (own) => {
+      setPlaces(own)
+      setPlaces([...own, ...(await drives).map((path): Place => ({ kind: 'computer', path }))])
+    })
   }, [])
   return (
     <nav aria-label={t('file.places')} className="ui-places">
-      {places.map(({ name, path }) => (
+      {places.map(({ kind, path }) => (
         <button
-          key={name}
+          key={`${kind} ${path}`}
           type="button"
           title={path}
           aria-current={path === current ? 'location' : undefined}
           onClick={() => onGo(path)}
         >
-          {ICONS[name]}
-          <span className="truncate">{t(`file.${name}`)}</span>
+          {ICONS[kind]}
+          <span className="truncate">
+            {kind === 'computer' && path !== '/' ? path.slice(0, -1) : t(`file.${kind}`)}
+          </span>
         </button>
       ))}
     </nav>
@@ -46,9 +52,8 @@ async function findPlaces(): Promise<Place[]> {
     ipcClient.invoke('FsService.listDesktopDirectories'),
   ])
   return [
-    { name: 'home', path: home },
+    { kind: 'home', path: home },
     // Not every machine has one.
-    ...(desktop.error !== undefined ? [] : [{ name: 'desktop' as const, path: desktop.desktopPath }]),
-    { name: 'computer', path: crumbsOf(home)[0]?.path ?? '/' },
+    ...(desktop.error !== undefined ? [] : [{ kind: 'desktop' as const, path: desktop.desktopPath }]),
   ]
 }

@@ -75,6 +75,16 @@ test('a typed path leads to a file, and a wrong one says so in its place', async
   await expect.poll(answer, SOON).toBe(at('diagram.png'))
 })
 
+test('what is typed or pasted into the path takes its place', async () => {
+  await open('Folder')
+  await dialog.getByRole('button', { name: 'Type a path' }).click()
+  await page.keyboard.insertText(at('projects'))
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('option', { name: 'portal' }).waitFor()
+  await dialog.getByRole('button', { name: 'Computer' }).click()
+  await dialog.getByRole('option', { name: 'etc' }).waitFor()
+})
+
 test('saving under a taken name asks first, and declining keeps the dialog', async () => {
   await open('Save')
   await page.keyboard.press('Enter')
