@@ -11,7 +11,7 @@ import { FileDialogChoice } from './FileDialogChoice.tsx'
 import type { FileListHandle } from './FileList.tsx'
 import { FolderView } from './FolderView.tsx'
 import { completeName, isSameName, selectEntries } from './folder-entries.ts'
-import { joinPath, nameOf, parentOf, resolvePath } from './local-paths.ts'
+import { joinPath, nameOf, nameProblem, parentOf, proposeName, resolvePath } from './local-paths.ts'
 import { NewFolderButton } from './NewFolderButton.tsx'
 import { PathBar } from './PathBar.tsx'
 import { PlaceList } from './PlaceList.tsx'
@@ -27,14 +27,12 @@ export interface FileDialogProps {
 /** The next dialog begins where the last one ended. */
 let lastFolder: string | undefined
 
-const HAS_SEPARATOR = /[/\0]/
-
 export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
   const { kind, filters = [] } = request
   const { t } = useTranslation(['dialogs', 'common'])
   const { folder, isReading, show, select } = useFolder()
   const [draft, setDraft] = useState<string | null>(null)
-  const [name, setName] = useState(() => nameOf(request.defaultPath ?? ''))
+  const [name, setName] = useState(() => proposeName(nameOf(request.defaultPath ?? '')))
   const [problem, setProblem] = useState<string>()
   const [showsHidden, setShowsHidden] = useState(false)
   const [filterIndex, setFilterIndex] = useState(0)
@@ -99,8 +97,9 @@ export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
 
   const save = async (wanted: string) => {
     if (!folder || !wanted) return
-    if (HAS_SEPARATOR.test(wanted)) return setProblem(t('file.badName'))
     const fileName = completeName(wanted, filter)
+    const badName = nameProblem(folder.path, fileName)
+    if (badName) return setProblem(t(`file.${badName}`))
     // What is there now, not when the folder was opened: a file's content depends on the answer.
     const { entries: present, error } = await readFolder(folder.path)
     if (error) return setProblem(error)
@@ -119,7 +118,8 @@ export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
 
   const createFolder = async (newName: string): Promise<string | undefined> => {
     if (!folder) return undefined
-    if (HAS_SEPARATOR.test(newName)) return t('file.badName')
+    const badName = nameProblem(folder.path, newName)
+    if (badName) return t(`file.${badName}`)
     const { entries: present } = await readFolder(folder.path)
     if (present.some((entry) => isSameName(entry.name, newName))) return t('file.taken', { name: newName })
     const made = await ipcClient.invoke('FsService.makeDir', { path: joinPath(folder.path, newName) })

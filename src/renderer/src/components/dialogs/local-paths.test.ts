@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { crumbsOf, joinPath, parentOf, resolvePath } from './local-paths.ts'
+import { expect, test, vi } from 'vitest'
+import { crumbsOf, joinPath, nameProblem, parentOf, proposeName, resolvePath } from './local-paths.ts'
 
 test.each([
   ['~', '/home/m', '/home/m'],
@@ -29,4 +29,14 @@ test('a path is shown as its folders, whatever system it belongs to', () => {
     '/a',
     'C:\\a',
   ])
+})
+
+test('a name is refused where its system would make something else of it', () => {
+  const names = ['log 12:30?.txt', 'a\\b', 'a/b', 'nul.txt', 'end.', 'console.log', '.env', '报告 (1).txt']
+  const refusedAt = (path: string) => names.filter((name) => nameProblem(path, name))
+  expect(refusedAt('/srv')).toEqual(['a/b'])
+  expect(refusedAt('C:\\Users')).toEqual(names.slice(0, 5))
+  expect(proposeName('log 12:30?.txt')).toBe('log 12:30?.txt')
+  vi.stubGlobal('navigator', { userAgent: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64)' })
+  expect(proposeName('log 12:30?.txt')).toBe('log 12_30_.txt')
 })

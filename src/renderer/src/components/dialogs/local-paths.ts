@@ -43,6 +43,22 @@ export function nameOf(path: string): string {
   return split(path).names.at(-1) ?? ''
 }
 
+/** On Windows they stand for a folder, a drive, a pattern or a program, and not for themselves. */
+const SIGNS_OF_WINDOWS = /[\\/:*?"<>|\p{Cc}]/gu
+const DEVICES_OF_WINDOWS = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i
+
+/** Why nothing at this path can have the name, as the text that says so. */
+export function nameProblem(path: string, name: string): 'badName' | 'badNameOnWindows' | undefined {
+  if (path.startsWith('/')) return /[/\0]/.test(name) ? 'badName' : undefined
+  // Windows leaves a dot or space at the end out, and then it may be the name of another file.
+  const isBad = [SIGNS_OF_WINDOWS, DEVICES_OF_WINDOWS, /[. ]$/].some((pattern) => name.search(pattern) >= 0)
+  return isBad ? 'badNameOnWindows' : undefined
+}
+
+/** For a file of this machine that had its name elsewhere. */
+export const proposeName = (name: string): string =>
+  navigator.userAgent.includes('Windows') ? name.replace(SIGNS_OF_WINDOWS, '_') : name
+
 /** What a typed path means to someone who stands in `folder`. */
 export function resolvePath(typed: string, folder: string, home: string): string {
   const text = typed.trim().replace(/^~(?=[\\/]|$)/, () => home)

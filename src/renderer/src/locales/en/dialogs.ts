@@ -27,6 +27,7 @@ export const enDialogs = {
     notFolder: 'This is a file, not a folder.',
     taken: 'There is already something called “{{name}}” here.',
     badName: 'A name cannot contain “/”.',
+    badNameOnWindows: 'Windows does not allow this name. It cannot contain \\ / : * ? " < > |',
     replace: 'Replace “{{name}}”?',
     replaceDescription: 'A file of this name is already there. Its content will be lost.',
     replaceAction: 'Replace',

@@ -28,6 +28,7 @@ export const zhDialogs: typeof enDialogs = {
     notFolder: '这是文件，不是文件夹。',
     taken: '这里已有名为「{{name}}」的项目。',
     badName: '名称不能包含「/」。',
+    badNameOnWindows: 'Windows 不允许使用此名称。名称不能包含 \\ / : * ? " < > |',
     replace: '替换「{{name}}」？',
     replaceDescription: '已存在同名文件，其内容将会丢失。',
     replaceAction: '替换',

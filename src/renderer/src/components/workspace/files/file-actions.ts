@@ -5,7 +5,7 @@ import type { DirEntry } from '#shared/services/file-operations.ts'
 import { type SessionPlace, sessionFiles } from '../../../base/ipc/session-files.ts'
 import { fileFailure, readFailed } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
-import { joinPath } from '../../dialogs/local-paths.ts'
+import { joinPath, nameProblem } from '../../dialogs/local-paths.ts'
 
 /** The path of the entry from then on. */
 type Changed = Promise<OrFailed<{ path: string }>>
@@ -40,10 +40,9 @@ async function attempt(
   { path, name }: { path: string; name: string },
   request: () => Promise<Done | Failed>,
 ): Changed {
-  // It would lead into another folder. On Linux a backslash is a letter like others.
-  if (name.includes('/') || (!path.startsWith('/') && name.includes('\\'))) {
-    return { error: texts.t('file.badName', { ns: 'dialogs' }) }
-  }
+  // Another program may have found a way to give such a name.
+  const problem = action !== 'Delete' && nameProblem(path, name)
+  if (problem) return { error: texts.t(`file.${problem}`, { ns: 'dialogs' }) }
   const answer = await request().catch((error) => readFailed(errorMessage(error)))
   if (answer.error === undefined) return { path }
   console.error(`${action} failed:`, answer.error)
