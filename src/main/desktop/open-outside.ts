@@ -4,6 +4,7 @@ import { access } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { ownEnvironment } from '../commands/own-environment.ts'
 
+const EXPLORER = 'explorer'
 const ALLOWED = ['http:', 'https:', 'mailto:']
 
 /** Addresses come from model answers and previews: any other scheme could start any program. */
@@ -32,11 +33,15 @@ function start([program, ...args]: [string, ...string[]], target: string): Promi
     detached: true,
     stdio: 'ignore',
     env: ownEnvironment(),
+    windowsVerbatimArguments: program === EXPLORER,
   })
   child.unref()
   return new Promise((answer) => {
     child.once('error', () => answer(`${program} is missing, so ${target} cannot be opened.`))
-    child.once('exit', (code) => answer(code ? `No program is set up to open ${target}.` : ''))
+    child.once('exit', (code) =>
+      // It says 1 whatever has become of it.
+      answer(code && program !== EXPLORER ? `No program is set up to open ${target}.` : ''),
+    )
     // Some systems answer only when the program that they started has ended.
     setTimeout(answer, 3000, '').unref()
   })
@@ -53,6 +58,9 @@ export async function openPathOutside(path: string): Promise<string> {
 
 function openCommand(target: string): [string, ...string[]] {
   if (process.platform === 'darwin') return ['open', target]
-  if (process.platform === 'win32') return ['rundll32', 'url.dll,FileProtocolHandler', target]
-  return ['xdg-open', target]
+  if (process.platform !== 'win32') return ['xdg-open', target]
+  // The handler of addresses knows only the letters of one language: of an address, its encoded form has no others.
+  if (isAllowedOutside(target)) return ['rundll32', 'url.dll,FileProtocolHandler', new URL(target).href]
+  // Without quotes a comma would end the path.
+  return [EXPLORER, `"${target}"`]
 }
