@@ -7,11 +7,17 @@ type Kind = keyof typeof mcp.failure
 const FAILURES: [RegExp, Kind][] = [
   [/requires a command/, 'noCommand'],
   [/requires a URL/, 'noAddress'],
-  [/Invalid URL/, 'badAddress'],
+  [/Invalid URL|Protocol ".*" not supported/, 'badAddress'],
   [/exit code (127|9009)\b|is not recognized as|不是内部或外部命令/, 'programMissing'],
+  // Of npm and uv.
+  [
+    /npm (error|ERR!) code (E404|ETARGET|EINVALIDTAGNAME)|not found in the package registry/,
+    'packageMissing',
+  ],
+  [/\bHTTP 404:/, 'wrongPath'],
   [/The proxy .* does not connect|\b407\b/, 'proxyFailed'],
   [/\b40[13]\b|Unauthorized|Forbidden/, 'refused'],
-  [/ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|\b404\b/, 'unreachable'],
+  [/ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH/, 'unreachable'],
   [/did not answer|timed out|ETIMEDOUT/i, 'silent'],
   [/closed the connection/, 'closed'],
 ]

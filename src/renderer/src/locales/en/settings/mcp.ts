@@ -45,6 +45,9 @@ export const mcp = {
     noAddress: 'Enter the address of the server.',
     badAddress: 'The address is incomplete: it begins with http:// or https://.',
     programMissing: 'The program was not found. Install it, or check the command.',
+    packageMissing: 'There is no package of this name or version. Check the arguments.',
+    wrongPath:
+      'The server answers, but has nothing at this address. Check its path, such as /mcp at the end.',
     proxyFailed: 'Your proxy does not lead there. Check your system’s proxy settings.',
     refused: 'The server wants a sign-in. Check the headers.',
     unreachable: 'Nobody answers at this address. Check it, and whether the server is running.',

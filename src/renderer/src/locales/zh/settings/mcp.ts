@@ -47,6 +47,8 @@ export const mcp: typeof en.mcp = {
     noAddress: '请填写服务器的地址。',
     badAddress: '地址不完整，必须以 http:// 或 https:// 开头。',
     programMissing: '找不到该程序，请安装它或检查命令。',
+    packageMissing: '没有此名称或版本的软件包，请检查参数。',
+    wrongPath: '服务器有响应，但此地址上没有内容。请检查路径，例如末尾的 /mcp。',
     proxyFailed: '代理服务器没有转发请求，请检查系统的代理设置。',
     refused: '服务器要求登录，请检查请求头。',
     unreachable: '此地址没有响应，请检查地址，并确认服务器正在运行。',

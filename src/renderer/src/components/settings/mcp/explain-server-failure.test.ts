@@ -1,0 +1,41 @@
+import { createServer } from 'node:http'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { McpServerConfig } from '#shared/services/mcp.ts'
+import type { Application } from '#tests/support/application.ts'
+import { listen, type OpenServer } from '#tests/support/listen.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+
+let app: Application
+let web: OpenServer
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  // Knows no path at all.
+  web = await listen(createServer((_request, response) => response.writeHead(404).end('Cannot POST /')))
+})
+afterAll(async () => {
+  await web.close()
+  await app.close()
+})
+
+const printing = (text: string): Partial<McpServerConfig> => ({
+  command: 'sh',
+  args: ['-c', `echo '${text}' >&2; exit 1`],
+})
+
+test.each<[string, () => Partial<McpServerConfig>]>([
+  ['packageMissing', () => printing('npm error code E404')],
+  ['packageMissing', () => printing('Because fetchh was not found in the package registry')],
+  ['wrongPath', () => ({ transport: 'streamable-http', url: web.address })],
+  ['wrongPath', () => ({ transport: 'sse', url: web.address })],
+  ['badAddress', () => ({ transport: 'sse', url: 'localhost:1/sse' })],
+  ['unreachable', () => ({ transport: 'sse', url: 'http://localhost:1/sse' })],
+])('%s', async (kind, describe) => {
+  const { explainServerFailure } = await import('./explain-server-failure.ts')
+  const { texts } = await import('../../../locales/texts.ts')
+  const server = { id: 'a', name: 'A', enabled: true, transport: 'stdio', createdAt: 1 } as const
+  await app.invoke('McpService.addServer', { ...server, ...describe() })
+  const { error } = Object(await app.invoke('McpService.connectServer', 'a'))
+  await app.invoke('McpService.removeServer', 'a')
+  const { sentence } = explainServerFailure(error)
+  expect(sentence).toBe(texts.t(`mcp.failure.${kind as 'refused'}`, { ns: 'settings' }))
+})
