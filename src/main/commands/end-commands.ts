@@ -85,6 +85,9 @@ async function findLiving(known: Set<number>, leaders: number[], mark: string): 
   return [...new Set(living.map(({ group }) => group))]
 }
 
+/** The exit code of `taskkill` for a process that has ended by itself. */
+const NOT_FOUND = 128
+
 /** Fails with the reason when Windows refuses. */
 async function endTrees(leaders: number[]): Promise<void> {
   const processes = leaders.map((leader) => `/pid ${leader}`).join(' ')
@@ -92,6 +95,7 @@ async function endTrees(leaders: number[]): Promise<void> {
     await promisify(exec)(`chcp 65001 >nul & taskkill ${processes} /f /t`, { windowsHide: true })
   } catch (error) {
     const { stderr, code } = error as ExecException
+    if (code === NOT_FOUND) return
     throw new Error(stderr?.trim() || `taskkill exited with code ${code}`)
   }
 }

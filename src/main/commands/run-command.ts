@@ -97,7 +97,7 @@ function stopWhenAborted(
 ): { stopped: Promise<boolean>; stopListening: () => void } {
   const { promise: stopped, resolve } = Promise.withResolvers<boolean>()
   const stop = async () => {
-    // Windows refuses, for example, when the command has ended in the same moment.
+    // Windows may refuse.
     await end(GRACE_MS).catch((error) => console.error('[Shell]', error))
     await ended
     return true

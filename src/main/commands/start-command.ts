@@ -93,7 +93,9 @@ export function startCommand(line: string, { cwd, env: environment, stdin }: Com
   })
   ended.then(forgetEndedCommands, forgetEndedCommands)
   const end = async (grace: number) => {
-    if (child.pid) await endCommands({ leaders: [child.pid], mark }, grace)
+    // Windows finds them by way of a shell that still runs. The number of any other may belong to somebody else's program.
+    const canBeFound = !isWindows || isRunning(child)
+    if (child.pid && canBeFound) await endCommands({ leaders: [child.pid], mark }, grace)
   }
   return { child, ended, end }
 }

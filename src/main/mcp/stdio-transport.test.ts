@@ -1,8 +1,22 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test as testAnywhere } from 'vitest'
 import { SOON } from '#tests/support/soon.ts'
 import { StdioTransport } from './stdio-transport.ts'
+
+/** Most programs are scripts for `sh`. */
+const test = testAnywhere.runIf(process.platform !== 'win32')
+
+testAnywhere('a program that ends closes the connection, and tells its exit code', async () => {
+  const program = { command: process.execPath, args: ['-e', 'process.exitCode = 3'], env: process.env }
+  const transport = new StdioTransport(program)
+  const closed = new Promise<void>((resolve) => {
+    transport.onclose = resolve
+  })
+  await transport.start()
+  await closed
+  expect(transport.describe()).toContain('ended with exit code 3')
+})
 
 test('of a program that prints megabytes in one line only the first letters stay in memory', async () => {
   setFlagsFromString('--expose-gc')

@@ -95,13 +95,17 @@ export class StdioTransport implements Transport {
 
   async #end(): Promise<void> {
     const started = this.#started
-    if (started) {
-      started.child.stdin?.end()
-      await Promise.race([started.ended.catch(() => undefined), sleep(FAREWELL_MS)])
-      // Launchers such as npx leave the server itself behind.
-      await started.end(GRACE_MS)
+    try {
+      if (started) {
+        started.child.stdin?.end()
+        await Promise.race([started.ended.catch(() => undefined), sleep(FAREWELL_MS)])
+        // Launchers such as npx leave the server itself behind.
+        await started.end(GRACE_MS)
+      }
+    } finally {
+      // Whoever waits for an answer learns that there is none, also where the system refuses to end the rest.
+      this.onclose?.()
     }
-    this.onclose?.()
   }
 
   #receive(line: string, isWhole: boolean): void {
