@@ -59,11 +59,24 @@ export const NO_EDITOR = {
 /** Windows' own programs do so only after this. It is named by its place, since a folder may hold a `chcp.bat`. */
 const WRITE_UTF8 = '%SystemRoot%\\System32\\chcp.com 65001 >nul'
 
+/**
+ * cmd.exe leaves out what stands behind the first line break. A batch file is no way out: there each line of a quoted text,
+ * such as the message of a commit, would run as a command of its own.
+ */
+function toWindowsLine(command: string): string {
+  const line = command.replace(/^\s*[\r\n]|[\r\n]\s*$/g, '')
+  if (/[\r\n]/.test(line))
+    throw new Error(
+      'Nothing was run, since cmd.exe takes a single line: join commands by "&&", and put longer texts into a file.',
+    )
+  return `${WRITE_UTF8} & ${line}`
+}
+
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */
 export function startCommand(line: string, { cwd, env: environment, stdin }: CommandOptions): StartedCommand {
   const isWindows = process.platform === 'win32'
   const { mark, env } = markCommand({ ...NO_EDITOR, ...environment, ...PYTHON })
-  const child = spawn(isWindows ? `${WRITE_UTF8} & ${line}` : line, {
+  const child = spawn(isWindows ? toWindowsLine(line) : line, {
     shell: SYSTEM_SHELL,
     cwd,
     env,

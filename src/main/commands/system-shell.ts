@@ -12,9 +12,12 @@ export const SYSTEM_SHELL =
 
 const SYSTEMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', win32: 'Windows' }
 
+/** What follows from the shell for who writes commands. What `start` leaves running is ended by nobody. */
+const RULES = ' (a command is a single line; a server runs with `run_in_background`, not with `start`)'
+
 export const describeSystem = (): SystemDescription => ({
   platform: SYSTEMS[process.platform] ?? type(),
   // It takes both kinds of separators.
-  shell: win32.basename(SYSTEM_SHELL),
+  shell: win32.basename(SYSTEM_SHELL) + (process.platform === 'win32' ? RULES : ''),
   home: homedir(),
 })

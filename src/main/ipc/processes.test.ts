@@ -1,9 +1,12 @@
 import { readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test as testAnywhere } from 'vitest'
 import type { ProcessEvents } from '#shared/services/processes.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { SOON } from '#tests/support/soon.ts'
+
+/** The commands are written for bash. */
+const test = testAnywhere.runIf(process.platform !== 'win32')
 
 type Output = ProcessEvents['processOutput']
 

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test as testAnywhere } from 'vitest'
 import { type Application, connect, startApplication } from '#tests/support/application.ts'
 import { SOON } from '#tests/support/soon.ts'
 
@@ -14,6 +14,11 @@ beforeAll(async () => {
   app = await startApplication()
 })
 afterAll(() => app.close())
+
+const isWindows = process.platform === 'win32'
+/** Most commands are written for bash. */
+const test = testAnywhere.runIf(!isWindows)
+const testOnWindows = testAnywhere.runIf(isWindows)
 
 /** Every command of these tests sleeps for a time of its own, by which its processes can be found. */
 let seconds = 3000 + (process.pid % 1000) * 10
@@ -60,7 +65,32 @@ test.each([
   expect(await app.invoke('ShellService.execCommand', { command })).toEqual(result)
 })
 
-test.each([
+const NOT_RUN = { exitCode: 1, stdout: '', stderr: '', error: expect.stringContaining('a single line') }
+
+testOnWindows.each([
+  ['runs as it stands', '(echo one) & (echo two) & exit 3', { exitCode: 3, stdout: 'one\r\ntwo\r\n' }],
+  ['may begin and end with a line break', '\r\n  echo one\r\n\n', { exitCode: 0, stdout: 'one\r\n' }],
+  ['of several lines is refused as a whole', 'echo one\necho two', NOT_RUN],
+  ['with a quoted text of several lines, too', 'git commit -m "Tidy up\n\ndel /q *.log"', NOT_RUN],
+])('on Windows a command %s', async (_name, command, result) => {
+  expect(await app.invoke('ShellService.execCommand', { command })).toMatchObject(result)
+})
+
+testOnWindows('on Windows a stop ends what a command has started', async () => {
+  let printed = ''
+  const end = app.on('ShellService.commandOutput', ({ chunk }) => {
+    printed += chunk
+  })
+  const command = `"${process.execPath}" -e "console.log(process.pid); setInterval(String, 1e6)"`
+  const answer = app.invoke('ShellService.execCommand', { command, execId: 'run' })
+  await expect.poll(() => printed, SOON).toMatch(/^\d+\s/)
+  app.send('ShellService.abortCommand', { execId: 'run' })
+  expect(await answer).toMatchObject({ exitCode: 1, stderr: '\n[Stopped by the user]' })
+  expect(() => process.kill(Number(printed), 0)).toThrow('ESRCH')
+  end()
+})
+
+testAnywhere.each([
   [
     'a missing folder',
     { command: 'true', cwd: '/no/such/folder' },

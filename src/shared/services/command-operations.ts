@@ -31,7 +31,7 @@ export interface CommandResult {
 export interface SystemDescription {
   /** In words for a model, such as "Linux", "macOS" or "Windows". */
   platform: string
-  /** Such as "bash" or "cmd.exe". */
+  /** Such as "bash", with what a model has to know of it. */
   shell: string
   /** The folder that "~" stands for. */
   home: string
