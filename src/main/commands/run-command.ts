@@ -9,7 +9,7 @@ import { sendLive } from './live-output.ts'
 import { sanitizeOutput } from './sanitize-output.ts'
 import type { RunningOptions } from './serve-commands.ts'
 import { type FollowedProcess, type StartedCommand, startCommand, toExitCode } from './start-command.ts'
-import { userEnvironment } from './user-environment.ts'
+import { userPlace } from './user-environment.ts'
 
 interface CommandRequest {
   command: string
@@ -28,12 +28,12 @@ export async function runCommand(
   options: RunningOptions,
 ): Promise<CommandResult> {
   const { signal } = options
-  // The user's shell may take its time to answer, which is no reason to wait with a stop.
-  const environment = await unlessAborted(userEnvironment(), signal)
-  // A stop in the moment in which the environment was there is not told again.
-  if (!environment || signal.aborted) return tellStopped(signal)
   try {
-    return await followCommand(startCommand(command, { cwd, env: environment, stdin: 'ignore' }), options)
+    // The user's shell may take its time to answer, which is no reason to wait with a stop.
+    const place = await unlessAborted(userPlace(cwd), signal)
+    // A stop in the moment in which the answer was there is not told again.
+    if (!place || signal.aborted) return tellStopped(signal)
+    return await followCommand(startCommand(command, { ...place, stdin: 'ignore' }), options)
   } catch (error) {
     return tellNotStarted(error)
   }

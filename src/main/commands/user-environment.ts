@@ -6,6 +6,7 @@
 import { userInfo } from 'node:os'
 import { delimiter } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { toDriveFolder } from './network-drives.ts'
 import { ownEnvironment } from './own-environment.ts'
 import { startCommand } from './start-command.ts'
 
@@ -20,6 +21,12 @@ let environment: Promise<NodeJS.ProcessEnv> | undefined
 export function userEnvironment(): Promise<NodeJS.ProcessEnv> {
   environment ??= readEnvironment()
   return environment
+}
+
+/** Where and with what a command starts that the user has approved for this folder. */
+export async function userPlace(folder: string | undefined) {
+  const [env, cwd] = await Promise.all([userEnvironment(), folder && toDriveFolder(folder)])
+  return { env, cwd }
 }
 
 async function readEnvironment(): Promise<NodeJS.ProcessEnv> {

@@ -6,9 +6,10 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import { interruptCommand } from '../commands/end-commands.ts'
 import { killAllManagedProcesses } from '../commands/guard.ts'
 import { sendLive } from '../commands/live-output.ts'
+import { disconnectDrives } from '../commands/network-drives.ts'
 import { logOutput, nameLog } from '../commands/output-log.ts'
 import { isRunning, type StartedCommand, startCommand, toExitCode } from '../commands/start-command.ts'
-import { userEnvironment } from '../commands/user-environment.ts'
+import { userPlace } from '../commands/user-environment.ts'
 import type { Host } from '../host.ts'
 
 interface Managed {
@@ -43,9 +44,9 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       channel.emit('ProcessManager.processOutput', { id, data, exited: true, exitCode, metadata })
     }
     try {
-      const env = await unlessAborted(userEnvironment(), givenUp.signal)
-      if (!env || givenUp.signal.aborted) return close('Process stopped by user', undefined)
-      managed.command = startCommand(command, { cwd, env, stdin: 'pipe' })
+      const place = await unlessAborted(userPlace(cwd), givenUp.signal)
+      if (!place || givenUp.signal.aborted) return close('Process stopped by user', undefined)
+      managed.command = startCommand(command, { ...place, stdin: 'pipe' })
       begun.resolve()
       const { child, ended } = managed.command
       const endLog = log === undefined ? () => undefined : logOutput(log, child)
@@ -132,7 +133,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
     listProcesses: () => [...processes.values()].map(({ record }) => ({ ...record })),
   })
 
-  whenStopping('processes', killAllManagedProcesses)
+  whenStopping('processes', () => killAllManagedProcesses().finally(disconnectDrives))
 }
 
 /** The first address of this machine that a server announces. */
