@@ -9,6 +9,7 @@ import { RequestError } from '../../base/api/request-error.ts'
 import { withNote } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
+import { isBrokenKey } from '../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../stores/provider/records.ts'
 import { shownProviderName } from '../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
@@ -28,11 +29,16 @@ export function explainFailure(error: unknown, config: ProviderConfig): string {
   const service = nameService(config)
   if (isEndless) return texts.t('answeredWithoutEnd', { ns: 'failures', service })
   const found = findFailureKind(error)
-  const known = found === 'keyRefused' && isBySignIn(findRecord(config)) ? 'signInOver' : found
+  const known = found === 'keyRefused' ? explainKey(config) : found
   const kind = isEmpty ? 'answeredNothing' : (known ?? (isWithinAnswer ? 'brokeOff' : 'unreachable'))
   const sentence = texts.t(kind, { ns: 'failures', service, model: config.model })
   const reason = isWithinAnswer && error.errorType === 'broken_off' ? '' : readReason(error.message)
   return withNote(sentence, reason)
+}
+
+function explainKey(config: ProviderConfig) {
+  if (isBySignIn(findRecord(config))) return 'signInOver'
+  return isBrokenKey(config.apiKey) ? 'keyUnreadable' : 'keyRefused'
 }
 
 /** Its provider has been switched off, or is gone. One that is asked by its address alone never is. */

@@ -82,6 +82,13 @@ test('a rate limit that outlasts all attempts is explained, too', async () => {
   expect(explainFailure(error, config)).toBe('Ours 收到的请求过多，请稍等一分钟后重试。')
 })
 
+test('a key that was refused is told by what no key has', async () => {
+  const { explainFailure } = await import('./explain-failure.ts')
+  const config = { type: 'openai-chat' as const, apiKey: '"sk-1"', model: 'scripted', providerId: 'ours' }
+  expect(explainFailure(new RequestError('', 401), config)).toContain('引号')
+  expect(explainFailure(new RequestError('', 401), { ...config, apiKey: 'sk-1' })).not.toContain('引号')
+})
+
 test.each([
   '{"error":{"message":"No"}}',
   '[{"error":{"code":400,"message":"No"}}]',

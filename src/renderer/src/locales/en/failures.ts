@@ -9,7 +9,8 @@ export const enFailures = {
   closedRegion:
     '{{service}} does not serve the region that your connection comes from: choose another provider.',
   signInOver: 'Your sign-in to {{service}} is no longer valid: connect it again in Settings.',
-  keyUnreadable: 'Your API key for {{service}} has characters that no key has: copy it into Settings again.',
+  keyUnreadable:
+    'Your API key for {{service}} has characters that no key has, such as quotation marks: copy it into Settings again.',
   keyRefused: '{{service}} refused your API key: check it in Settings.',
   proxyFailed:
     'The proxy on the way to {{service}} does not let the request through: check your system’s proxy settings.',

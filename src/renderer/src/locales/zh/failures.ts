@@ -7,7 +7,7 @@ export const zhFailures: typeof enFailures = {
   limitReached: '{{service}} 的用量已达上限，请选择其他模型，或到其网站查看何时恢复。',
   closedRegion: '{{service}} 不向你的网络所在的地区提供服务，请选择其他服务商。',
   signInOver: '你在 {{service}} 的登录已失效，请在设置中重新连接。',
-  keyUnreadable: '{{service}} 的 API Key 含有无效字符，请在设置中重新粘贴。',
+  keyUnreadable: '{{service}} 的 API Key 含有引号等无效字符，请在设置中重新粘贴。',
   keyRefused: '{{service}} 拒绝了你的 API Key，请在设置中检查。',
   proxyFailed: '连接 {{service}} 所用的代理服务器没有转发请求，请检查系统的代理设置。',
   proxyScripted:

@@ -40,5 +40,5 @@ export function isWebAddress(text: string): boolean {
 /** ".example" stands for an address that nobody knows: such a preset leaves it to the user. */
 export const isKnownAddress = (address: string) => !URL.parse(address.trim())?.hostname.endsWith('.example')
 
-/** What can never stand in a key: blanks, and the dots of a shortened one. */
-export const isBrokenKey = (apiKey: string) => !/^[!-~]*$/.test(apiKey)
+/** What can never stand in a key: blanks, the dots of a shortened one, and the quotation marks that were copied with it. */
+export const isBrokenKey = (apiKey: string) => !/^[!-~]*$/.test(apiKey) || /["']/.test(apiKey)

@@ -2,12 +2,14 @@
 export const connection = {
   nowUsed: 'Your conversations now use {{model}}.',
   stillOff: 'Switch {{service}} on to use its models in your conversations.',
-  brokenKey: 'This API key contains characters that no key has: copy the whole key again.',
+  brokenKey:
+    'This API key contains characters that no key has, such as quotation marks: copy the whole key again.',
   limitReached:
     '{{service}} allows you no more of this for now: choose another model, or see there when you may go on.',
   closedRegion:
     '{{service}} does not serve the region that your connection comes from: choose another provider.',
-  keyUnreadable: 'Your API key for {{service}} has characters that no key has: copy it again.',
+  keyUnreadable:
+    'Your API key for {{service}} has characters that no key has, such as quotation marks: copy it again.',
   keyRefused: '{{service}} refused this API key: copy it again from your account there.',
   noAddress: '{{service}} has no address yet: enter it as the API Address.',
   noCredit: 'The API key is right, but your balance at {{service}} is used up: top it up there.',

@@ -3,10 +3,10 @@ import type * as en from '../../en/settings/connection.ts'
 export const connection: typeof en.connection = {
   nowUsed: '会话现在使用 {{model}}。',
   stillOff: '启用 {{service}} 后，即可在会话中使用其模型。',
-  brokenKey: '此 API Key 含有无效字符，请重新完整复制。',
+  brokenKey: '此 API Key 含有引号等无效字符，请重新完整复制。',
   limitReached: '{{service}} 的用量已达上限，请选择其他模型，或到其网站查看何时恢复。',
   closedRegion: '{{service}} 不向你的网络所在的地区提供服务，请选择其他服务商。',
-  keyUnreadable: '{{service}} 的 API Key 含有无效字符，请重新粘贴。',
+  keyUnreadable: '{{service}} 的 API Key 含有引号等无效字符，请重新粘贴。',
   keyRefused: '{{service}} 拒绝了此 API Key，请到该服务商的账号页面重新复制。',
   noAddress: '{{service}} 还没有地址，请在「API 代理地址」中填写。',
   noCredit: 'API Key 有效，但 {{service}} 的余额已用完，请充值。',
