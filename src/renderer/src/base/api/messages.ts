@@ -166,9 +166,9 @@ export interface CutOffBlock {
   type: 'cut_off'
   /**
    * Also that the run may take no more rounds, that its user has stopped it, that it has made way for a message that waited,
-   * or that the application ended meanwhile.
+   * that the application ended meanwhile, or that the model had nothing to say behind its steps.
    */
-  reason: CutOff | 'rounds' | 'stopped' | 'message' | 'interrupted'
+  reason: CutOff | 'rounds' | 'stopped' | 'message' | 'interrupted' | 'silent'
   /** In the service's own words. */
   explanation?: string
 }

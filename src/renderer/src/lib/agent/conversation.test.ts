@@ -1,4 +1,5 @@
 /** Conversations as their user leads them: real stores, host and database, and a scripted model. */
+import { isDeepStrictEqual } from 'node:util'
 import { toast } from 'sonner'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createPromptCache } from '#tests/peers/model-server/prompt-cache.ts'
@@ -7,7 +8,7 @@ import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
-import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { ending, endingResult } from '../../stores/chat/call-endings.ts'
@@ -56,6 +57,10 @@ const tool = (name: string, execute: ToolHandler['execute'], asks: ApprovalNeed 
 const TOOLS = [
   tool('Look', async ({ at }) => `seen ${at}`),
   tool('Break', async () => '{"error":"It is stuck"}'),
+  {
+    ...tool('Show', async ({ at }) => (at ? '{"error":"It is gone"}' : 'shown')),
+    answersUser: true,
+  },
   tool('Change', async ({ at }) => `changed ${at}`, true),
   tool('Govern', async ({ at }) => `governs ${at}`, 'each time'),
   tool(
@@ -664,10 +669,10 @@ test.each<[string, Step[]]>([
   expect(JSON.stringify(request?.body)).toMatch(hasCall ? /seen 1.*Stopped by the user/ : /seen 1/)
 })
 
-test('work that ends behind a call without a word has ended, for the next message and for another answer', async () => {
+test('work that ends behind a call without a word has ended for the next message, and another answer goes on from it', async () => {
   const id = open()
   const look = (at: number): Step[] => [{ tool: 'Look', input: { at } }]
-  page.model.setScript([look(1), [], [{ text: 'Four' }], look(2), [{ text: ' ' }], look(3), []])
+  page.model.setScript([look(1), [], [{ text: 'Four' }], look(2), [{ text: ' ' }], [{ text: 'Ordered' }]])
   for (const text of ['Order chairs', 'What is 2+2?']) {
     await send(text)
     await ended(id)
@@ -677,7 +682,23 @@ test('work that ends behind a call without a word has ended, for the next messag
   await ended(id)
   await parts.retryLastMessage()
   await ended(id)
-  expect((await stored(id)).slice(-3)).toEqual(['user: And tables', 'assistant:  Look(3)', 'user: =seen 3'])
+  const steps = ['assistant:  Look(2)', 'user: =seen 2']
+  expect((await stored(id)).slice(-4)).toEqual(['user: And tables', ...steps, 'assistant: Ordered'])
+})
+
+test.each<[string, Step[], boolean]>([
+  ['a look at a file', [{ tool: 'Look' }], true],
+  ['what it has shown', [{ tool: 'Show' }], false],
+  ['what it could not show', [{ tool: 'Show', input: { at: 'nowhere' } }], true],
+  ['words between its steps', [{ text: 'It is blue.' }, { tool: 'Look' }], false],
+])('the conversation says when a model ends without an answer: behind %s', async (_name, steps, isSaid) => {
+  const id = open()
+  page.model.setScript([steps, [{ thinking: 'Hm' }]])
+  await send('Which colour is it?')
+  await ended(id)
+  const answer = parts.useChatStore.getState().getSessionMessages(id)[1]
+  const remark = { type: 'cut_off', reason: 'silent' }
+  expect(answer && blocksOf(answer).some((block) => isDeepStrictEqual(block, remark))).toBe(isSaid)
 })
 
 test('an answer holds where another one was wanted and stopped before its first word', async () => {

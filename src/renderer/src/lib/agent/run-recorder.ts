@@ -4,11 +4,19 @@
  * that begins, and nobody has to wait for it.
  */
 import { markCut } from '../../base/api/cut-results.ts'
-import { blocksOf, type ContentBlock, type TokenUsage, type UnifiedMessage } from '../../base/api/messages.ts'
+import {
+  blocksOf,
+  type ContentBlock,
+  type TokenUsage,
+  textsOf,
+  type UnifiedMessage,
+} from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
+import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { hasTeamAtWork, useTeamStore } from '../../stores/team-store.ts'
 import { tellWaiting } from '../../stores/waiting-store.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { tellCompressed, tellNotCompressed } from './compression/notices.ts'
@@ -22,6 +30,7 @@ import { keepRoundResults } from './round-results.ts'
 import type { Run } from './runs.ts'
 import { keepDebugInfo, tellFailure } from './tell-failure.ts'
 import { tellLeftOut } from './tell-left-out.ts'
+import { toolRegistry } from './tool-registry.ts'
 import { type AgentEvent, isBeginning } from './types.ts'
 
 export interface RunRecorder {
@@ -158,6 +167,8 @@ export function createRunRecorder(
           chat.addCutOff(sessionId, answerId, answer.cutOff, answer.explanation)
         else if (event.reason === 'completed' && isEmpty(answer) && !mayBeSilent)
           fail('Agent Error', new EmptyAnswerError())
+        else if (event.reason === 'completed' && !mayBeSilent && !hasAnswered(sessionId))
+          chat.addCutOff(sessionId, answerId, 'silent')
         else if (event.reason === 'max_iterations') chat.addCutOff(sessionId, answerId, 'rounds')
         usage.end()
         break
@@ -183,6 +194,24 @@ export function createRunRecorder(
     fail,
     addUsage: usage.add,
   }
+}
+
+/** Whether anything was said or handed over, or a team is still to report. */
+function hasAnswered(sessionId: string): boolean {
+  const messages = useChatStore.getState().getSessionMessages(sessionId)
+  const answers = messages.slice(messages.findLastIndex(isQuestion) + 1)
+  const blocks = answers.flatMap(blocksOf)
+  const failed = blocks.flatMap((block) =>
+    block.type === 'tool_result' && block.isError ? block.toolUseId : [],
+  )
+  const handsOver = (block: ContentBlock) => {
+    if (block.type !== 'tool_use' || failed.includes(block.id)) return false
+    const { answersUser, speaksInChat } = toolRegistry.get(block.name) ?? {}
+    return answersUser || speaksInChat
+  }
+  const hasText = ({ role, content }: UnifiedMessage) =>
+    role === 'assistant' && textsOf(content).some((text) => text.trim())
+  return answers.some(hasText) || blocks.some(handsOver) || hasTeamAtWork(useTeamStore.getState(), sessionId)
 }
 
 /** The run has its own copy of each message. */

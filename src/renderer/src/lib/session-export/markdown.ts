@@ -80,6 +80,7 @@ const CUT_OFFS: Record<CutOffBlock['reason'], string> = {
   stopped: 'stopped by the user',
   message: 'made way for the next message',
   interrupted: 'the application was closed',
+  silent: 'the model gave no answer',
 }
 
 function blockToMarkdown(block: ContentBlock): string {

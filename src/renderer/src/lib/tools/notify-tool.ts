@@ -21,6 +21,7 @@ const LONGEST_DURATION_MS = 86_400_000
 
 const notifyHandler: ToolHandler = {
   forStrangers: 'always',
+  answersUser: true,
   definition: {
     name: 'Notify',
     description: `Send a desktop notification to the user. Use this to surface results, alerts, or summaries.

@@ -57,6 +57,7 @@ const enterPlanMode: ToolHandler = {
 
 const savePlan: ToolHandler = {
   ...forPlans,
+  answersUser: true,
   definition: {
     name: 'SavePlan',
     description:
@@ -98,6 +99,7 @@ const savePlan: ToolHandler = {
 
 const exitPlanMode: ToolHandler = {
   ...forPlans,
+  answersUser: true,
   definition: {
     name: 'ExitPlanMode',
     description:

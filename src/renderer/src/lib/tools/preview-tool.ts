@@ -16,6 +16,7 @@ const openPreviewHandler: ToolHandler = {
   isReadOnly: true,
   needsUser: 'to look',
   forStrangers: 'never',
+  answersUser: true,
   definition: {
     name: 'OpenPreview',
     description: `Open a file in the preview panel so that the user sees it immediately. You MUST call this right after creating or editing one of these kinds of file:

@@ -36,6 +36,8 @@ export interface ToolHandler {
   speaksInChat?: boolean
   /** Its description in a bot's chat, which is not offered it where this answers nothing. */
   describeForChat?(bot: CallingBot): string | undefined
+  /** It puts something before the user by itself: an answer may end with it, without a word. */
+  answersUser?: boolean
   /** An agent leads its team with it. */
   leadsTeam?: boolean
   /** Whether the members of a team have it, whatever their lead has. Without a rule, whoever leads them decides. */
