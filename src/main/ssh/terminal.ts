@@ -32,10 +32,11 @@ const RESET_MODES = `\x1b[!p\x1b>\x1b[?7h${[1, 9, 1000, 1002, 1003, 1004, 1005, 
   .map((mode) => `\x1b[?${mode}l`)
   .join('')}\r\n`
 
-/** What leads out of a shell, as the last that was typed. */
-const LEAVING = /\b(?:exit|logout)\b[^\r\n]*[\r\n]+$/
-const CTRL_D = '\x04'
-const LONGEST_TYPED = 1000
+/**
+ * A shell that ends so soon after a key was pressed was told to, in one of many ways: a line out of its history, the "q" of a
+ * program that has taken its place.
+ */
+const LEAVING_MS = 5000
 
 export class Terminal {
   readonly #options: TerminalOptions
@@ -48,8 +49,7 @@ export class Terminal {
   #channel: ClientChannel | undefined
   /** What was typed while the shell is on its way: it gets that first. */
   #typedAhead: (string | Uint8Array)[] = []
-  /** Its end. */
-  #typed = ''
+  #typedAt = Number.NEGATIVE_INFINITY
   /** As its view has told it last, also while there is no shell. */
   #size: TerminalSize = { cols: 120, rows: 30 }
 
@@ -80,7 +80,7 @@ export class Terminal {
   }
 
   write(data: string | Uint8Array): void {
-    this.#typed = (this.#typed + (typeof data === 'string' ? data : '')).slice(-LONGEST_TYPED)
+    this.#typedAt = performance.now()
     if (this.#state.status === 'connecting') this.#typedAhead.push(data)
     this.#channel?.write(data)
     this.#line?.expectAnswer()
@@ -93,7 +93,7 @@ export class Terminal {
 
   async #connect(signal: AbortSignal): Promise<void> {
     this.#typedAhead = []
-    this.#typed = ''
+    this.#typedAt = Number.NEGATIVE_INFINITY
     this.#setState({ status: 'connecting' })
     let line: Line | undefined
     try {
@@ -131,8 +131,7 @@ export class Terminal {
     // Some servers offer no terminals, go down, or end a shell in which nobody has typed for long. What has been printed
     // until then is to be read.
     channel.on('exit', (status: number | null) => {
-      const wantsToLeave = LEAVING.test(this.#typed) || this.#typed.endsWith(CTRL_D)
-      hasLeft = typeof status === 'number' && wantsToLeave
+      hasLeft = typeof status === 'number' && performance.now() - this.#typedAt < LEAVING_MS
     })
     channel.on('close', () => {
       this.#channel = undefined

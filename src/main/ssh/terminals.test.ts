@@ -115,10 +115,10 @@ test('a lost line is told, and connected again the terminal goes on below; `exit
   expect(text()).toMatch(/before[\s\S]*after/)
 
   // It ends the shell when nobody types for so many seconds.
-  type('TMOUT=1\n')
+  type('TMOUT=6\n')
   await expect.poll(() => statuses).toEqual(['error', 'connecting', 'connected', 'error'])
   expect(await connect()).toEqual({ success: true })
-  type('sleep 1; exit\n')
+  type('exec true\n')
   await expect.poll(() => statuses.at(-1)).toBe('disconnected')
   expect(await app.invoke('SshService.listSessions')).toEqual([])
 })
