@@ -17,7 +17,7 @@ export function toExtended(expression: string): string {
   if (/\(\?(?!:)|\\(?![bBdDwWsSt]|\W)|\[[^\]]*(?:\\[DWS]|-[^\0-\x7f])/.test(expression)) return ''
   let isInClass = false
   return expression.replace(
-    /\\(.)|\(\?:|([*+?}])\?|\[\^?\]?|[\]$]/gs,
+    /\\(.)|\(\?:|\{(?!\d)|([*+?}])\?|\[\^?\]?|[\]$]/gs,
     (token, escaped?: string, repeated?: string) => {
       if (repeated) return isInClass ? token : repeated
       if (escaped) {
@@ -26,6 +26,7 @@ export function toExtended(expression: string): string {
         return escaped in CLASSES ? `[${letters}]` : `[^${letters}]`
       }
       if (token === '(?:') return isInClass ? token : '('
+      if (token === '{') return isInClass ? token : '\\{'
       if (token === '$') return isInClass ? token : LINE_END
       isInClass = token !== ']'
       return token

@@ -135,7 +135,9 @@ export async function grepFiles(
 
   const search = await searchFor(server, root, {
     // Each part comes whole as soon as it was searched.
+    // Servers from before 2019 may lack the first of these languages, and nearly all others have it.
     script: `null=; grep --null x /dev/null; [ $? = 1 ] && null=--null
+      letters=C.UTF-8; [ "$(LC_ALL=$letters locale charmap)" = UTF-8 ] || letters=en_US.UTF-8
       ${listTexts(start, filter)} | ${languageOf(expression)} xargs -0 sh -c \
         'grep -HnIis '$null' ${hasPerlGrep ? '-P' : '-E'} -e "$0" "$@" /dev/null | cut -b 1-${LONGEST_LINE}' ${quoteForShell(expression)}`,
     separator: '\n',
@@ -146,8 +148,8 @@ export async function grepFiles(
       const places = findPlaces(lines.map(({ text }) => text))
       for (const [index, line] of lines.entries()) {
         const place = places?.[index] ?? -1
-        // Nobody can look at the end of one that is cut.
-        if (hasPerlGrep || place >= 0 || line.isCut) add(line, place)
+        // Nobody can look at the end of one that is cut. Without an expression, each line has come.
+        if (hasPerlGrep || place >= 0 || (line.isCut && expression)) add(line, place)
       }
       if (!hasPerlGrep && !places) enough.abort()
     },
@@ -173,7 +175,7 @@ export async function grepFiles(
  * wanted, or any one letter.
  */
 const languageOf = (expression: string) =>
-  /[^\0-\x7f]|\\[xDSW]|\[\^|(?<!\\)\.(?![*+])/.test(expression) ? 'LC_ALL=C.UTF-8' : ''
+  /[^\0-\x7f]|\\x|(?:\\[DSW]|\[\^[^\]]*\]|(?<!\\)\.)(?![*+])/.test(expression) ? 'LC_ALL=$letters' : ''
 
 /** Some files have all their text in one line, of which no more than its beginning is shown. */
 const LONGEST_LINE = 20_000
