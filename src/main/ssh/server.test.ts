@@ -143,7 +143,8 @@ test.runIf(process.getuid?.())(
     // The service for files has the other place.
     await app.invoke('SshService.listDir', { ...inSmall, path: '~' })
     const begun = new Promise((resolve) => app.on('SshService.commandOutput', resolve))
-    const first = app.invoke('SshService.execCommand', { ...inSmall, command: 'echo begun; sleep 60' })
+    const command = 'trap "" TERM; echo begun; sleep 60'
+    const first = app.invoke('SshService.execCommand', { ...inSmall, command })
     await begun
     app.send('SshService.abortCommand', inSmall)
     expect(await first).toMatchObject({ stdout: 'begun\n', stderr: '\n[Stopped by the user]' })

@@ -68,6 +68,8 @@ export async function startScript(
       'echo zenthari-$$; echo zenthari-$$ >&2',
       // Its shell has a word to say when a signal ends the script.
       'exec 3>&2 2>/dev/null',
+      // A server signals the group of this shell only for as long as it lives, and a script may not end with the first signal.
+      'trap : TERM',
       '( exec 2>&3 3>&-',
       script,
       ')',
