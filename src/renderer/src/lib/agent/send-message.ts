@@ -4,11 +4,9 @@
  */
 import { nanoid } from 'nanoid'
 import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
-import type { ProviderConfig } from '../../base/api/provider.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { useSettingsStore } from '../../stores/settings-store.ts'
 import { runAgent } from './agent-run.ts'
 import {
   enqueuePendingSessionMessage,
@@ -16,7 +14,6 @@ import {
   type ImageAttachment,
   replaceSessionPendingMessages,
 } from './pending-messages.ts'
-import { buildChatPrompt } from './prompt/system-prompt.ts'
 import { seeBeside } from './prompt/written-beside.ts'
 import type { Removal } from './removal.ts'
 import { replaceOnceBegun } from './replaced-messages.ts'
@@ -24,7 +21,6 @@ import { getRunSteps, joinSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameBesideAnswer } from './session-title.ts'
 import { answersChat, findSide, type Work } from './side.ts'
-import { runSimpleChat } from './simple-chat.ts'
 import { prepareTurn, type Turn } from './turn.ts'
 import { toUserMessage } from './user-message.ts'
 
@@ -76,8 +72,8 @@ export function beginTurn(
   const store = useChatStore.getState()
   const answered = question ?? store.getSessionMessages(sessionId).findLast(isQuestion)
   const given: Work = { session, asked, side: asked ? 'chat' : findSide(session, answered) }
-  const adapted = { ...session, ...joinSteps(({ adaptSession }) => adaptSession?.(given)) }
-  const work: Work = { ...given, session: adapted }
+  const changes = joinSteps(({ adaptSession }) => adaptSession?.(given))
+  const work: Work = { ...given, session: { ...session, ...changes } }
   const run = startRunBeforeQueue(sessionId)
   store.answerOpenCalls(sessionId)
   const answerId = nanoid()
@@ -95,18 +91,9 @@ export function beginTurn(
   })
   store.setStreamingMessageId(sessionId, answerId)
 
-  const answering =
-    adapted.mode === 'chat'
-      ? runSimpleChat(run, answerId, work, withChatPrompt(config))
-      : runAgent(run, answerId, work, config)
-  void answering.finally(() => endRun(run))
+  void runAgent(run, answerId, work, config).finally(() => endRun(run))
   nameBesideAnswer(run, answerId, config)
 }
-
-const withChatPrompt = (config: ProviderConfig): ProviderConfig => ({
-  ...config,
-  systemPrompt: buildChatPrompt(useSettingsStore.getState().systemPrompt),
-})
 
 /** What the user writes while the run goes on is sent when it has ended. */
 export function startRunBeforeQueue(sessionId: string): Run {

@@ -45,7 +45,7 @@ test.each<[string, Script, string]>([
 ])('%s is explained in one sentence below the question', async (_name, script, sentence) => {
   const { useChatStore } = await import('../../stores/chat-store.ts')
   const { useProviderStore } = await import('../../stores/provider-store.ts')
-  const { runSimpleChat } = await import('./simple-chat.ts')
+  const { runAgent } = await import('./agent-run.ts')
   await beginPage()
   const config = {
     type: 'openai-chat' as const,
@@ -64,7 +64,7 @@ test.each<[string, Script, string]>([
   page.model.setScript(script)
   const run = { sessionId, signal: new AbortController().signal, whenEnded: () => undefined }
   const work = { side: 'desk' as const, session: newSession('chat', { id: sessionId }) }
-  await runSimpleChat(run, sessionId, work, config)
+  await runAgent(run, sessionId, work, config)
   expect(chat.getSessionMessages(sessionId).at(-1)?.content).toEqual([
     { type: 'text', text: '' },
     { type: 'failure', text: sentence },
