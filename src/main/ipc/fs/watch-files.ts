@@ -1,4 +1,4 @@
-import { watch } from 'node:fs'
+import { startWatch } from './start-watch.ts'
 
 /** A burst of changes gives one report, this long after the last of them. */
 const QUIET_MS = 300
@@ -13,15 +13,17 @@ export function createFileWatches(report: (path: string) => void) {
     if (watches.has(path)) return
     let timer: NodeJS.Timeout | undefined
     let first: number | undefined
-    const watcher = watch(path, () => {
-      first ??= Date.now()
-      clearTimeout(timer)
-      timer = setTimeout(reportChange, Math.min(QUIET_MS, first + LONGEST_MS - Date.now()), path)
-    })
-    // The watcher is closed then, and the next to ask for the file gets a new one.
-    watcher.on('error', (error) => {
-      console.error(`[Files] ${path} is no longer watched:`, error)
-      unwatchFile(path)
+    const watcher = startWatch(path, {
+      changed() {
+        first ??= Date.now()
+        clearTimeout(timer)
+        timer = setTimeout(reportChange, Math.min(QUIET_MS, first + LONGEST_MS - Date.now()), path)
+      },
+      // The next to ask for the file gets a new one.
+      failed(error) {
+        console.error(`[Files] ${path} is no longer watched:`, error)
+        unwatchFile(path)
+      },
     })
     watches.set(path, {
       close() {
