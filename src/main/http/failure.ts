@@ -1,3 +1,5 @@
+import type { ExchangeWords } from '#shared/services/api-proxy.ts'
+
 /**
  * The transport's own words, as far as they help: "aborted" sounds as if the user had stopped, a host name
  * with several addresses fails without any words, and a proxy's failure says what happened in its cause.
@@ -14,3 +16,25 @@ export function describeFailure(error: unknown): string {
 
 /** An address or a header that cannot be sent at all. */
 export const isSetUpFailure = (error: unknown) => error instanceof TypeError
+
+/** By the codes that Node gives to errors. The first that fits counts. */
+const REASONS: [RegExp, ExchangeWords['reason']][] = [
+  [/^CERT_(NOT_YET_VALID|HAS_EXPIRED)$/, 'wrongClock'],
+  [/CERT|^UNABLE_TO_|^INVALID_(CA|PURPOSE)$|^HOSTNAME_MISMATCH$/, 'intercepted'],
+  [/^ERR_PROXY/, 'proxyFailed'],
+  [/TIMEDOUT|TIMEOUT/, 'timedOut'],
+  [/^ECONNRESET$/, 'brokeOff'],
+]
+
+/** Node has no code for the header. */
+const KEY_HEADER = /"(authorization|x-api-key|api-key)"/i
+
+/** An error that is not Node's own has them already. */
+export function wordsOf(error: unknown): ExchangeWords {
+  const { words, code, message, errors = [] } = Object(error)
+  if (words) return words
+  if (code === 'ERR_INVALID_CHAR' && KEY_HEADER.test(message)) return { reason: 'keyUnreadable' }
+  // A host name may have several addresses.
+  const codes = [code, ...errors.map((each: { code?: string }) => each.code)]
+  return { reason: REASONS.find(([known]) => codes.some((code) => known.test(code)))?.[1] ?? 'unreachable' }
+}

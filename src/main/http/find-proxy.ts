@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import type { ExchangeWords } from '#shared/services/api-proxy.ts'
 import { readGnomeSettings, readKdeSettings, readMacSettings, readWindowsSettings } from './desktop-proxy.ts'
 import { describeFailure } from './failure.ts'
 import { type ProxySettings, proxyFor, readEnvironment } from './proxy-rules.ts'
@@ -20,8 +21,11 @@ const SCRIPTED =
 /** For a server that could not be reached: perhaps only a proxy leads there. */
 export async function tellOfScript(error: unknown): Promise<never> {
   const { isScripted } = await settings()
-  if (isScripted && error instanceof Error) error.message = `${describeFailure(error)}. ${SCRIPTED}`
-  throw error
+  if (!isScripted || !(error instanceof Error)) throw error
+  throw Object.assign(error, {
+    message: `${describeFailure(error)}. ${SCRIPTED}`,
+    words: { reason: 'proxyScripted' } satisfies ExchangeWords,
+  })
 }
 
 const settings = async () => readEnvironment(process.env) ?? (await desktopSettings())

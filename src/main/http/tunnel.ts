@@ -4,6 +4,7 @@ import { request as requestHttps } from 'node:https'
 import { connect, isIP, type Socket } from 'node:net'
 import querystring from 'node:querystring'
 import type { Duplex } from 'node:stream'
+import type { ExchangeWords } from '#shared/services/api-proxy.ts'
 import { describeFailure } from './failure.ts'
 import { request as requestHttp } from './node-http.ts'
 
@@ -34,7 +35,10 @@ export async function openTunnel(proxy: string, target: Target, signal: AbortSig
 /** Else a proxy that is switched off would look like a server that is. */
 export function refusedBy(proxy: URL, place: string, error: unknown): Error {
   const message = `The proxy ${proxy.host} does not connect to ${place}: ${describeFailure(error)}`
-  return Object.assign(new Error(message, { cause: error }), { code: Object(error).code })
+  return Object.assign(new Error(message, { cause: error }), {
+    code: Object(error).code,
+    words: { reason: 'proxyFailed' } satisfies ExchangeWords,
+  })
 }
 
 /** What an address that names a user has for the header "Authorization", or that of a proxy for its own. */

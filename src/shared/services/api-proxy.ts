@@ -1,3 +1,5 @@
+import type { FailureWords } from '../answers.ts'
+
 /** Every request to a model provider leaves through the host; it never parses what streams back. */
 export interface ApiProxy {
   /** Never fails: a transport failure answers `statusCode` 0 with its `error`. Some servers think for longer than the usual 15 seconds. */
@@ -7,6 +9,19 @@ export interface ApiProxy {
   /** Answers with events alone, each carrying the `requestId` that the caller chose. */
   startStream(args: StreamRequest): void
   abortStream(args: { requestId: string }): void
+}
+
+/** What has kept an exchange from its end, on the way to the server or back. */
+export interface ExchangeWords extends FailureWords {
+  reason:
+    | 'unreachable'
+    | 'keyUnreadable'
+    | 'proxyFailed'
+    | 'proxyScripted'
+    | 'wrongClock'
+    | 'intercepted'
+    | 'timedOut'
+    | 'brokeOff'
 }
 
 export interface ApiProxyEvents {
@@ -20,7 +35,13 @@ export interface ApiProxyEvents {
   streamChunk: { requestId: string; data: string }
   streamEnd: { requestId: string }
   /** With a status, the error is what the service has said. It may also say when it wants to be asked again. */
-  streamError: { requestId: string; error: string; status?: number; retryAfterMs?: number }
+  streamError: {
+    requestId: string
+    error: string
+    status?: number
+    retryAfterMs?: number
+    words?: ExchangeWords
+  }
 }
 
 export interface HttpRequest {
@@ -46,7 +67,8 @@ export interface StreamRequest extends HttpRequest {
 export const KEPT_BODY = { ms: 600_000, bytes: 8 * 2 ** 20 }
 
 export type HttpAnswer =
-  { statusCode: number; body: string; error?: undefined } | { statusCode: 0; error: string; body?: undefined }
+  | { statusCode: number; body: string; error?: undefined }
+  | { statusCode: 0; error: string; words: ExchangeWords; body?: undefined }
 
 /** Account quota that a provider reports in its response headers; a missing header leaves its field out. */
 export interface QuotaInfo {

@@ -1,7 +1,16 @@
+import type { ExchangeWords } from './api-proxy.ts'
+
 export interface WebSearchService {
-  search(args: WebSearchRequest): WebSearchAnswer | { error: string; refusal?: SearchRefusal }
+  search(args: WebSearchRequest): WebSearchAnswer | FailedSearch
   getSearchConfig(): { providers: string[] }
   listProviders(): { providers: { value: string; label: string; description: string }[] }
+}
+
+export interface FailedSearch {
+  error: string
+  /** Where the engine has not answered. */
+  words?: ExchangeWords | undefined
+  refusal?: SearchRefusal | undefined
 }
 
 /** What the engine itself has said. */

@@ -159,7 +159,7 @@ test('an empty body has no pieces', async () => {
   expect(await stream(post())).toEqual([{ streamEnd: {} }])
 })
 
-test.each<[string, Partial<HttpRequest>, string]>([
+test.each<[string, Partial<HttpRequest>, string, reason?: string]>([
   ['a server that is not running', { url: 'http://127.0.0.1:1/' }, 'connect ECONNREFUSED 127.0.0.1:1'],
   [
     'the same through the system proxy',
@@ -172,10 +172,16 @@ test.each<[string, Partial<HttpRequest>, string]>([
     { headers: { 'x-key': 'a\nb' } },
     'Invalid character in header content ["x-key"]',
   ],
-])('%s: %s', async (_name, change, error) => {
+  [
+    'a key that cannot be sent',
+    { headers: { Authorization: 'Bearer 密钥' } },
+    'Invalid character in header content ["Authorization"]',
+    'keyUnreadable',
+  ],
+])('%s: %s', async (_name, change, error, reason = 'unreachable') => {
   const request = { ...post(), ...change }
-  expect(await stream(request)).toEqual([{ streamError: { error } }])
-  expect(await app.invoke('ApiProxy.request', request)).toEqual({ statusCode: 0, error })
+  expect(await stream(request)).toEqual([{ streamError: { error, words: { reason } } }])
+  expect(await app.invoke('ApiProxy.request', request)).toEqual({ statusCode: 0, error, words: { reason } })
 })
 
 test.each(ROADS)(
@@ -183,8 +189,9 @@ test.each(ROADS)(
   async (_name, useSystemProxy) => {
     const request = { ...post(), useSystemProxy }
     answer = () => undefined
-    expect(await stream(request, hasty)).toEqual([{ streamError: { error: 'Connection timeout (1s)' } }])
-    const idle = { streamError: { error: 'Stream idle timeout (0.5s with no data)' } }
+    const timedOut = (error: string) => ({ streamError: { error, words: { reason: 'timedOut' } } })
+    expect(await stream(request, hasty)).toEqual([timedOut('Connection timeout (1s)')])
+    const idle = timedOut('Stream idle timeout (0.5s with no data)')
     answer = (_request, response) => response.write('first')
     expect(await stream(request, hasty)).toEqual([{ streamChunk: { data: 'first' } }, idle])
     answer = (_request, response) => response.flushHeaders()
@@ -251,7 +258,7 @@ test('the system proxy is asked for http and https, and left out where the setti
     end,
   ])
   expect(await ask(`http://direct.test:${port}/`)).toEqual([
-    { streamError: { error: expect.stringContaining('ENOTFOUND') } },
+    { streamError: { error: expect.stringContaining('ENOTFOUND'), words: { reason: 'unreachable' } } },
   ])
   // The second time with the certificates of the system, which alone knows this server's.
   const connect = `CONNECT model.test:${securePort}`

@@ -12,7 +12,7 @@ export function registerApiProxyHandlers({ channel }: Host): void {
     for (const [requestId, abort] of running) {
       abort.abort()
       const error = 'The connection to the application was interrupted.'
-      channel.emit('ApiProxy.streamError', { requestId, error })
+      channel.emit('ApiProxy.streamError', { requestId, error, words: { reason: 'brokeOff' } })
     }
   })
 

@@ -1,5 +1,5 @@
 import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
-import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
+import { describeFailure, isSetUpFailure, wordsOf } from '../../http/failure.ts'
 import { createRedactor, loggableUrl } from '../../http/log-text.ts'
 import { readBody } from '../../http/read-body.ts'
 import { send } from '../../http/send.ts'
@@ -26,10 +26,11 @@ export async function requestOnce(
     const text = new TextDecoder().decode(await readBody(body, LARGEST_ANSWER))
     return { statusCode, body: statusCode < 400 ? text : redact(text) }
   } catch (error) {
-    if (limit.signal.aborted) return { statusCode: 0, error: `Request timed out (${limitMs / 1000}s)` }
+    if (limit.signal.aborted)
+      return { statusCode: 0, error: `Request timed out (${limitMs / 1000}s)`, words: { reason: 'timedOut' } }
     const message = redact(describeFailure(error))
     console.error(`[API Proxy] request ${isSetUpFailure(error) ? 'fatal error' : 'error'}: ${message}`)
-    return { statusCode: 0, error: message }
+    return { statusCode: 0, error: message, words: wordsOf(error) }
   } finally {
     clearTimeout(timer)
   }

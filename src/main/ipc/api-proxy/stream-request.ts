@@ -2,7 +2,7 @@ import type { Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import type { Channel } from '../../channel/channel.ts'
-import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
+import { describeFailure, isSetUpFailure, wordsOf } from '../../http/failure.ts'
 import { createRedactor, loggableUrl } from '../../http/log-text.ts'
 import { tellRedirection } from '../../http/redirection.ts'
 import { readRetryAfter } from '../../http/retry-after.ts'
@@ -92,7 +92,11 @@ export async function streamRequest(
     if (abort.signal.aborted && !timeOut) return
     const message = timeOut ?? redact(describeFailure(error))
     console.error(`${tag} ${isSetUpFailure(error) ? 'fatal error' : stage}: ${message}`)
-    emit('ApiProxy.streamError', { requestId, error: message })
+    emit('ApiProxy.streamError', {
+      requestId,
+      error: message,
+      words: timeOut ? { reason: 'timedOut' } : wordsOf(error),
+    })
   } finally {
     connecting.stop()
     idle.stop()

@@ -1,6 +1,6 @@
-import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import type { ExchangeWords, HttpRequest } from '#shared/services/api-proxy.ts'
 import { limitSilence } from '../../http/exchange.ts'
-import { describeFailure } from '../../http/failure.ts'
+import { describeFailure, wordsOf } from '../../http/failure.ts'
 import { readBody } from '../../http/read-body.ts'
 import { tellRedirection } from '../../http/redirection.ts'
 import { send } from '../../http/send.ts'
@@ -20,6 +20,9 @@ export async function makeHttpRequest(
     const text = (await readBody(response.body, LARGEST_ANSWER)).toString()
     return { status: response.statusCode, text: tellRedirection(response, request.url) ?? text }
   } catch (error) {
-    throw new Error(silence.aborted ? `Request timeout after ${timeout}ms` : describeFailure(error))
+    const [message, words]: [string, ExchangeWords] = silence.aborted
+      ? [`Request timeout after ${timeout}ms`, { reason: 'timedOut' }]
+      : [describeFailure(error), wordsOf(error)]
+    throw Object.assign(new Error(message), { words })
   }
 }

@@ -38,7 +38,7 @@ export function registerWebSearchHandlers({ channel, desktop }: Host): void {
         const message = errorMessage(error)
         const { loggable = message, refusal } = error instanceof SearchError ? error : {}
         console.error('[WebSearch] Failed', { ...asked, message: loggable })
-        return { error: message, ...(refusal && { refusal }) }
+        return { error: message, words: Object(error).words, refusal }
       }
     },
 

@@ -51,26 +51,31 @@ function isBeyondLimit(message: string): boolean {
 
 /** What has happened where no service has answered, or its answer has ended too early. */
 const INTERRUPTIONS = [
-  [/^No address/, 'noAddress'],
-  [/header content \["(authorization|x-api-key|api-key)"/i, 'keyUnreadable'],
-  [/^The proxy .* does not connect|Proxy response|HTTP\/1\.1 407/, 'proxyFailed'],
-  [/HTTPS_PROXY/, 'proxyScripted'],
-  [/certificate (is not yet valid|has expired)/, 'wrongClock'],
-  [/certificate/, 'intercepted'],
-  [/timeout|timed out|ETIMEDOUT/i, 'timedOut'],
-  [/broke off|interrupted|hang up|ECONNRESET/, 'brokeOff'],
+  'noAddress',
+  'keyUnreadable',
+  'proxyFailed',
+  'proxyScripted',
+  'wrongClock',
+  'intercepted',
+  'timedOut',
+  'brokeOff',
 ] as const
 
-/** What happened, by what the service or the host says of it; undefined when no server was reached. */
-export function findFailureKind({ message: words, status, errorType = '' }: Failure) {
-  const message = `${words} ${errorType}`.trim()
+/** What happened, by what the host knows or the service says of it; undefined when no server was reached. */
+export function findFailureKind({ message: said, status, words, errorType = '' }: Failure) {
+  if (words) return INTERRUPTIONS.find((kind) => kind === words.reason)
+  const message = `${said} ${errorType}`.trim()
   if (isBeyondLimit(message)) return 'tooLong'
   const answer = ANSWERS.find(
     (known) =>
       ('status' in known && known.status === status) || ('words' in known && known.words.test(message)),
   )
   if (answer) return answer.kind
-  if (status === undefined) return INTERRUPTIONS.find(([words]) => words.test(message))?.[1]
+  // It has come within an answer.
+  if (status === undefined) {
+    if (errorType === 'broken_off') return 'brokeOff'
+    return /timeout|timed out/i.test(message) ? 'timedOut' : undefined
+  }
   if (status >= 500) return 'outOfOrder'
   // Some report a refusal as a success. A redirection leads to a page, such as the one where a hotel's network asks for a
   // sign-in.

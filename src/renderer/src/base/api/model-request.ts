@@ -61,7 +61,10 @@ export async function* sendRequest(
   while (true) {
     const request = build()
     if (request.url.startsWith('/'))
-      throw new ApiStreamError({ message: 'No address' }, describeRequest(request))
+      throw new ApiStreamError(
+        { message: 'No address', words: { reason: 'noAddress' } },
+        describeRequest(request),
+      )
     yield { type: 'request_debug', debugInfo: describeRequest(request) }
     // The stream itself looks only at an abort that comes after its start.
     if (signal.aborted) return

@@ -1,3 +1,5 @@
+import type { Failed, FailureWords } from '#shared/answers.ts'
+
 /** A request that did not bring what it was made for. */
 export class RequestError extends Error {
   override readonly name: string = 'RequestError'
@@ -5,18 +7,25 @@ export class RequestError extends Error {
   readonly status: number | undefined
   /** What a busy service has asked for. */
   readonly retryAfterMs: number | undefined
-  constructor(message: string, status?: number, retryAfterMs?: number) {
+  /** What has happened on the way. */
+  readonly words: FailureWords | undefined
+  constructor(message: string, status?: number, retryAfterMs?: number, words?: FailureWords) {
     super(message)
     this.status = status
     this.retryAfterMs = retryAfterMs
+    this.words = words
   }
 }
+
+/** Of a server that has not answered. */
+export const unanswered = ({ error, words }: Failed) => new RequestError(error, undefined, undefined, words)
 
 /** What there is to know of one, wherever it was noticed. */
 export interface Failure {
   message: string
   status?: number | undefined
   retryAfterMs?: number | undefined
+  words?: FailureWords | undefined
   /** Of one that came within an answer: what its service calls it. */
   errorType?: string
 }

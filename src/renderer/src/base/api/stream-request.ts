@@ -12,8 +12,8 @@ import { createEventReader, type ServerSentEvent } from './server-sent-events.ts
 export class ApiStreamError extends RequestError {
   override readonly name = 'ApiStreamError'
   readonly debugInfo: RequestDebugInfo
-  constructor({ message, status, retryAfterMs }: Failure, debugInfo: RequestDebugInfo) {
-    super(message, status, retryAfterMs)
+  constructor({ message, status, retryAfterMs, words }: Failure, debugInfo: RequestDebugInfo) {
+    super(message, status, retryAfterMs, words)
     this.debugInfo = debugInfo
   }
 }
@@ -53,8 +53,8 @@ export async function* ipcStreamRequest(
     }),
     ipcClient.on('ApiProxy.streamError', (event) => {
       if (event.requestId === requestId) {
-        const { error: message, status, retryAfterMs } = event
-        put({ failure: { message, status, retryAfterMs } })
+        const { error: message, status, retryAfterMs, words } = event
+        put({ failure: { message, status, retryAfterMs, words } })
       }
     }),
   ]

@@ -132,12 +132,8 @@ test.each([
     'This request would exceed your rate limit of 30,000 input tokens per minute. Please reduce the prompt length, or try again later.',
     'tooManyRequests',
   ],
-  [undefined, 'The proxy a.test:1 does not connect to b.test:443: status 407', 'proxyFailed'],
-  [undefined, 'certificate is not yet valid', 'wrongClock'],
-  [undefined, 'Invalid character in header content ["Authorization"]', 'keyUnreadable'],
   [408, '', 'timedOut'],
   [511, '<html>Sign in</html>', 'intercepted'],
-  [undefined, "Hostname/IP does not match certificate's altnames", 'intercepted'],
   [undefined, 'You exceeded your current quota. insufficient_quota', 'noCredit'],
 ])('each service has its own words: %i %s', async (status, message, kind) => {
   const { findFailureKind } = await import('../../base/api/failure-kind.ts')

@@ -4,7 +4,7 @@ import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { baseAddress, keyHeaders, operationUrl } from '../../base/api/address.ts'
 import { OPENAI } from '../../base/api/openai-api.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
-import { RequestError } from '../../base/api/request-error.ts'
+import { RequestError, unanswered } from '../../base/api/request-error.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
@@ -95,7 +95,7 @@ async function transcribe(file: File, config: ProviderConfig, signal: AbortSigna
     },
     signal,
   )
-  if (answer.error !== undefined) throw new RequestError(answer.error)
+  if (answer.error !== undefined) throw unanswered(answer)
   const { statusCode, body: text } = answer
   if (statusCode < 200 || statusCode > 299) throw new RequestError(text.slice(0, 200), statusCode)
   return String(JSON.parse(text).text ?? '')

@@ -189,9 +189,18 @@ test('the agent translates fifty pages part by part, and corrects itself', async
   expect(agentSteps).toHaveLength(parts.length + 3)
   expect(agentSteps.at(-2)?.calls).toMatchObject([
     { tool: 'Edit', subject: '"Part 7\n"', status: 'completed' },
-    { tool: 'Edit', status: 'error', error: 'old_string not found in buffer' },
-    { tool: 'Write', length: 6, status: 'error', error: expect.stringContaining('TRANSLATION_DONE') },
-    { tool: 'Write', status: 'error', error: expect.stringMatching(/^Not written: it would replace \d+/) },
+    { tool: 'Edit', status: 'error', failure: { error: 'old_string not found in buffer' } },
+    {
+      tool: 'Write',
+      length: 6,
+      status: 'error',
+      failure: { error: expect.stringContaining('TRANSLATION_DONE') },
+    },
+    {
+      tool: 'Write',
+      status: 'error',
+      failure: { error: expect.stringMatching(/^Not written: it would replace \d+/) },
+    },
   ])
 })
 

@@ -1,4 +1,4 @@
-import type { SearchRefusal } from '#shared/services/web-search.ts'
+import type { FailedSearch } from '#shared/services/web-search.ts'
 import { findFailureKind } from '../../../base/api/failure-kind.ts'
 import { withNote } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
@@ -18,16 +18,15 @@ const SHARED = [
 
 /** Why a search has failed, by what the host says of it. */
 export function explainSearch(
-  { error, refusal }: { error: string; refusal?: SearchRefusal },
+  { error, words, refusal }: FailedSearch,
   { value, label: service }: { value: string; label: string },
 ): string {
-  const answer = refusal ? { status: refusal.status, message: refusal.answer } : { message: error }
+  const answer = refusal ? { status: refusal.status, message: refusal.answer } : { message: error, words }
   const reason = quoteAnswer(answer)
   if (refusal && value === 'searxng')
     return withNote(texts.t('websearch.ownInstance', { ns: 'settings' }), reason)
   const isPage = refusal?.status === 200 && /^\s*</.test(refusal.answer)
   const kind = isPage ? 'intercepted' : SHARED.find((kind) => kind === findFailureKind(answer))
   if (kind) return withNote(texts.t(`connection.${kind}`, { ns: 'settings', service }), reason)
-  const isUnheard = !refusal && /timeout|E[A-Z]{4,}/.test(error)
-  return isUnheard ? withNote(texts.t('websearch.unreachable', { ns: 'settings', service }), error) : reason
+  return words ? withNote(texts.t('websearch.unreachable', { ns: 'settings', service }), error) : reason
 }

@@ -2,7 +2,7 @@
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { baseAddress, keyHeaders, operationUrl } from '../../../../base/api/address.ts'
 import { OPENAI } from '../../../../base/api/openai-api.ts'
-import { RequestError } from '../../../../base/api/request-error.ts'
+import { RequestError, unanswered } from '../../../../base/api/request-error.ts'
 import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
 import { findPreset } from '../../../../stores/provider/presets.ts'
 import type { ModelRecord, ProviderRecord } from '../../../../stores/provider/records.ts'
@@ -26,7 +26,7 @@ export async function fetchModelsFromProvider(provider: ProviderRecord): Promise
   if (type === 'anthropic') return []
   const baseUrl = normalizeProviderBaseUrl(resolveProviderAddress(provider), type)
   const base = baseAddress({ baseUrl, ...(builtinId && { providerBuiltinId: builtinId }) }, OPENAI)
-  if (!base) throw new RequestError('No address')
+  if (!base) throw unanswered({ error: 'No address', words: { reason: 'noAddress' } })
   const url = operationUrl(base, findPreset(builtinId)?.cataloguePath ?? '/models')
   const headers = { ...(apiKey && keyHeaders(url, apiKey)), ...(userAgent && { 'User-Agent': userAgent }) }
   return readList(await fetchJson({ url, headers, ...road })).flatMap((listed) => {
@@ -75,12 +75,13 @@ function readList(answer: unknown): ListedModel[] {
 }
 
 async function fetchJson({ headers, ...request }: Omit<HttpRequest, 'method' | 'body'>): Promise<object> {
-  const { statusCode, body, error } = await ipcClient.invoke('ApiProxy.request', {
+  const answer = await ipcClient.invoke('ApiProxy.request', {
     ...request,
     method: 'GET',
     headers: { 'Content-Type': 'application/json', ...headers },
   })
-  if (error !== undefined) throw new RequestError(error)
+  if (answer.error !== undefined) throw unanswered(answer)
+  const { statusCode, body } = answer
   if (statusCode >= 400) throw new RequestError(body.slice(0, 200), statusCode)
   try {
     return JSON.parse(body) ?? {}

@@ -4,7 +4,7 @@ import { findFailureKind } from '../../../../base/api/failure-kind.ts'
 import { isOnOwnNetwork } from '../../../../base/api/own-network.ts'
 import type { ProviderConfig } from '../../../../base/api/provider.ts'
 import { ProviderRequestError } from '../../../../base/api/provider-request-error.ts'
-import { RequestError } from '../../../../base/api/request-error.ts'
+import { RequestError, unanswered } from '../../../../base/api/request-error.ts'
 import { isBySignIn } from '../../../../lib/agent/explain-failure.ts'
 import { createSignedInProvider } from '../../../../lib/provider-sign-in/signed-in-provider.ts'
 import { texts } from '../../../../locales/texts.ts'
@@ -53,7 +53,8 @@ async function hearModel(config: ProviderConfig): Promise<void> {
     // The rest would cost money.
     if (/^(thinking|text)_|^message_end$/.test(event.type)) heard.abort()
   }
-  if (limit.aborted && !heard.signal.aborted) throw new RequestError(`Request timed out (${limitMs / 1000}s)`)
+  if (limit.aborted && !heard.signal.aborted)
+    throw unanswered({ error: `Request timed out (${limitMs / 1000}s)`, words: { reason: 'timedOut' } })
 }
 
 function reportFailure(provider: ProviderRecord, modelId: string, error: unknown): void {
