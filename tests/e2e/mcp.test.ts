@@ -85,6 +85,42 @@ test('a server is set up, connected with what was typed last, and used by the ag
   ])
 })
 
+test('what its README says is pasted, and a line that nobody understands stays and is told', async () => {
+  const { page } = work
+  await page.keyboard.press('Control+,')
+  await page.getByRole('button', { name: 'MCP Servers' }).click()
+  await page.getByRole('button', { name: 'Add MCP Server' }).click()
+  await page.getByRole('textbox', { name: 'Name' }).fill('Pasted')
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  const field = (name: string) => page.getByRole('textbox', { name })
+  const connect = page.getByRole('button', { name: 'Connect', exact: true })
+  await field('Command').fill(`"${process.execPath}" --no-warnings ${PROGRAM}`)
+  await field('Environment Variables').fill('"TOKEN": "a",\nKEY b')
+  await connect.click()
+  await page.getByText('This is not understood: KEY b').waitFor()
+  await page.getByText('Repeats a text').waitFor()
+  expect(JSON.parse(await readFile(list, 'utf8')).at(-1)).toMatchObject({
+    command: process.execPath,
+    args: ['--no-warnings', PROGRAM],
+    env: { TOKEN: '', '': '' },
+  })
+  await page.getByRole('button', { name: 'Desk' }).click()
+  await page.getByRole('button', { name: 'Pasted' }).click()
+  expect(await field('Environment Variables').inputValue()).toBe('TOKEN=a\nKEY b')
+
+  await field('Command').fill(
+    '{"mcpServers": {"x": {"url": "http://localhost:1/mcp", "headers": {"A": "b"}}}}',
+  )
+  await field('Headers').waitFor()
+  expect(await field('Address').inputValue()).toBe('http://localhost:1/mcp')
+  expect(await field('Headers').inputValue()).toBe('A: b')
+  await page.getByRole('button', { name: 'Delete Server' }).click()
+  await page.getByRole('alertdialog').getByRole('button').last().click()
+  await field('Command').waitFor()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+})
+
 test('a server is taken from the agent in the composer, also for the next window, and in the settings', async () => {
   const { page, model, send } = work
   const ask = async (text: string) => {

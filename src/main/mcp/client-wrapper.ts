@@ -227,11 +227,12 @@ export class McpClientWrapper {
   }
 
   async #createTransport(type: McpServerConfig['transport'], left: AbortSignal): Promise<Transport> {
-    const { command, args = [], cwd, env, url, headers } = this.config
+    const { command, args = [], cwd, url } = this.config
+    const [env, headers] = [withNames(this.config.env), withNames(this.config.headers)]
     if (type === 'stdio') {
       if (!command) throw new Error('stdio transport requires a command')
       const whole = await userEnvironment()
-      const given = Object.keys(env ?? {}).length ? { ...whole, ...env } : passOn(whole)
+      const given = Object.keys(env).length ? { ...whole, ...env } : passOn(whole)
       return new StdioTransport({ command, args, cwd: cwd || homedir(), env: given })
     }
     const fetch: FetchLike = (url, { signal, ...init } = {}) => {
@@ -240,7 +241,7 @@ export class McpClientWrapper {
       const signals = [left, signal, asked?.aborted ? undefined : asked]
       return hostFetch(url, { ...init, signal: AbortSignal.any(signals.filter((given) => !!given)) })
     }
-    const options = { fetch, ...(headers && { requestInit: { headers } }) }
+    const options = { fetch, requestInit: { headers } }
     if (type === 'sse') {
       if (!url) throw new Error('SSE transport requires a URL')
       return new SSEClientTransport(new URL(url), options)
@@ -282,6 +283,10 @@ export class McpClientWrapper {
     }
   }
 }
+
+/** Lines of which nobody knows what they mean have none. */
+const withNames = (pairs: Record<string, string> = {}) =>
+  Object.fromEntries(Object.entries(pairs).filter(([name]) => name))
 
 /** The library says with which status a server has refused, but not in its words. */
 function describe(error: unknown): string {

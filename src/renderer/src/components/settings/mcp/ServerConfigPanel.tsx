@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
-import type { McpServerConfig } from '#shared/services/mcp.ts'
+import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
 import { texts as common } from '../../../locales/texts.ts'
 import { useMcpStore } from '../../../stores/mcp-store.ts'
 import { Button } from '../../ui/Button.tsx'
@@ -11,6 +11,7 @@ import { confirm } from '../../ui/confirm.ts'
 import { Switch } from '../../ui/Switch.tsx'
 import { ConnectionRow } from './ConnectionRow.tsx'
 import { changeServer, serverEdits } from './edits.ts'
+import { readBlock, splitCommandLine, toTexts } from './pasted-server.ts'
 import { ServerFields } from './ServerFields.tsx'
 import { ServerOffer, type ServerOfferProps } from './ServerOffer.tsx'
 import { toPatch, toText } from './server-fields.ts'
@@ -29,6 +30,13 @@ export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) 
   const [texts, setTexts] = useState(() => readTexts(server))
 
   useEffect(() => void useMcpStore.getState().refreshServerInfo(id), [id])
+
+  const change = (patch: McpServerPatch, typed: Partial<typeof texts> = toTexts(patch)) => {
+    setTexts({ ...texts, ...typed })
+    serverEdits.edit(id, patch)
+    // Which fields are shown goes by what is stored.
+    if (patch.transport) void serverEdits.save(id)
+  }
 
   const setEnabled = async (isOn: boolean) => {
     await changeServer(id, { enabled: isOn })
@@ -55,8 +63,13 @@ export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) 
           server={server}
           texts={texts}
           onText={(field, text) => {
-            setTexts({ ...texts, [field]: text })
-            serverEdits.edit(id, toPatch(field, text))
+            const block = readBlock(field, text)
+            if (block) change(block)
+            else change(toPatch(field, text), { [field]: text })
+          }}
+          onCommandLeave={() => {
+            const patch = splitCommandLine(texts)
+            if (patch) change(patch)
           }}
         />
         <ConnectionRow server={server} />

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { McpServerConfig } from '#shared/services/mcp.ts'
 import { Field } from '../../ui/Field.tsx'
@@ -6,13 +7,14 @@ import { SegmentedControl } from '../../ui/RadioGroup.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
 import { changeServer } from './edits.ts'
-import type { FieldName } from './server-fields.ts'
+import { type FieldName, findOddLine } from './server-fields.ts'
 import { TRANSPORT_ICONS, TRANSPORT_LABELS, TRANSPORTS } from './transports.ts'
 
 interface ServerFieldsProps {
   server: McpServerConfig
   texts: Record<FieldName, string>
   onText(field: FieldName, text: string): void
+  onCommandLeave(): void
 }
 
 interface TextFieldProps {
@@ -23,14 +25,16 @@ interface TextFieldProps {
   kind?: 'code' | 'lines'
 }
 
-export function ServerFields({ server, texts, onText }: ServerFieldsProps) {
+export function ServerFields({ server, texts, onText, onCommandLeave }: ServerFieldsProps) {
   const { t } = useTranslation('settings', { keyPrefix: 'mcp' })
+  const [typing, setTyping] = useState<FieldName>()
   const { id, transport, autoFallback } = server
 
   const textField = (name: FieldName, { label, hint, placeholder, kind }: TextFieldProps) => {
     const Control = kind === 'lines' ? Textarea : Input
+    const oddLine = typing === name ? undefined : findOddLine(name, texts[name])
     return (
-      <Field label={label} description={hint}>
+      <Field label={label} description={hint} error={oddLine && t('oddLine', { line: oddLine })}>
         {(control) => (
           <Control
             {...control}
@@ -38,6 +42,11 @@ export function ServerFields({ server, texts, onText }: ServerFieldsProps) {
             spellCheck={kind === undefined}
             value={texts[name]}
             placeholder={placeholder}
+            onFocus={() => setTyping(name)}
+            onBlur={() => {
+              setTyping(undefined)
+              if (name === 'command') onCommandLeave()
+            }}
             onChange={({ target }: { target: { value: string } }) => onText(name, target.value)}
           />
         )}
@@ -66,7 +75,12 @@ export function ServerFields({ server, texts, onText }: ServerFieldsProps) {
       </Field>
       {transport === 'stdio' ? (
         <>
-          {textField('command', { label: t('command'), placeholder: t('commandPlaceholder'), kind: 'code' })}
+          {textField('command', {
+            label: t('command'),
+            hint: t('commandHint'),
+            placeholder: t('commandPlaceholder'),
+            kind: 'code',
+          })}
           {textField('args', {
             label: t('arguments'),
             hint: t('argumentsHint'),
@@ -89,6 +103,7 @@ export function ServerFields({ server, texts, onText }: ServerFieldsProps) {
         <>
           {textField('url', {
             label: t('url'),
+            hint: t('urlHint'),
             placeholder: t(transport === 'sse' ? 'urlPlaceholderSse' : 'urlPlaceholderHttp'),
             kind: 'code',
           })}

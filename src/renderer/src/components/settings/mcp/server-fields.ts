@@ -1,5 +1,7 @@
 /** The fields of a server as its editor shows them, one text each, and what is stored of such a text. */
 import type { McpServerPatch } from '#shared/services/mcp.ts'
+import { objectOf } from '../../../base/api/wire-json.ts'
+import { readJson } from './loose-json.ts'
 
 export type FieldName = 'name' | 'description' | 'command' | 'args' | 'cwd' | 'env' | 'url' | 'headers'
 
@@ -21,27 +23,60 @@ export function toPatch(field: FieldName, text: string): McpServerPatch {
 
 /** Quotes count only around a whole argument, since those within one are often JSON. */
 const ARGUMENT = /(?<!\S)(?:"(?<double>[^"]*)"|'(?<single>[^']*)')(?!\S)|\S+/g
+/** As in a block of JSON, also without its brackets. */
+const LIST = /^\s*(\[|"args"|"[^"]*"\s*,)/
 
-const splitArguments = (text: string): string[] =>
-  [...text.matchAll(ARGUMENT)].map(({ 0: whole, groups }) => groups?.double ?? groups?.single ?? whole)
+function splitArguments(text: string): string[] {
+  const json = LIST.test(text) ? readJson(text) : undefined
+  const list = [objectOf(json).args ?? json].flat()
+  if (list.every(isPlain)) return list.map(String)
+  return [...text.matchAll(ARGUMENT)].map(({ 0: whole, groups }) => groups?.double ?? groups?.single ?? whole)
+}
 
 function quoteArgument(argument: string): string {
-  if (argument && !/\s|^(["']).*\1$/s.test(argument)) return argument
+  if (argument && !/\s|^(["']).*\1$|^\[/s.test(argument)) return argument
   return argument.includes('"') ? `'${argument}'` : `"${argument}"`
 }
 
-function joinPairs(pairs: Record<string, string> | null | undefined, sign: string): string {
-  return Object.entries(pairs ?? {})
-    .map(([name, value]) => name + sign + value)
+const joinPairs = (pairs: Record<string, string> | null | undefined, sign: string): string =>
+  Object.entries(pairs ?? {})
+    .map(([name, value]) => (name ? name + sign + value : value))
     .join('\n')
+
+/** One in each line, or as JSON. Lines that are neither are kept without a name. Null when there is none. */
+function splitPairs(text: string, sign: string): Record<string, string> | null {
+  const pairs = new Map(readJsonPairs(text))
+  for (const line of pairs.size ? [] : text.split('\n').map((line) => line.trim())) {
+    const found = readJsonPairs(line) ?? readPair(line, sign)
+    for (const [name, value] of found) pairs.set(name, value)
+    if (line && !found.length) pairs.set('', [pairs.get('') ?? [], line].flat().join('\n'))
+  }
+  return pairs.size ? Object.fromEntries(pairs) : null
 }
 
-/** One in each line; the value may hold the sign again. Null when there is none. */
-function splitPairs(text: string, sign: string): Record<string, string> | null {
-  const pairs = text.split('\n').flatMap((line) => {
-    const place = line.indexOf(sign)
-    const name = line.slice(0, Math.max(0, place)).trim()
-    return name ? [[name, line.slice(place + 1).trim()]] : []
-  })
-  return pairs.length ? Object.fromEntries(pairs) : null
+function readJsonPairs(text: string): [string, string][] | undefined {
+  const json = objectOf(readJson(text))
+  const pairs = Object.entries(objectOf(json.env ?? json.headers ?? json))
+  const isRead = pairs.length > 0 && pairs.every(([name, value]) => name && isPlain(value))
+  return isRead ? pairs.map(([name, value]) => [name, String(value)]) : undefined
+}
+
+/** The value may hold the sign again, and in a shell it often has quotes around it. */
+function readPair(line: string, sign: string): [string, string][] {
+  const place = Math.max(0, line.indexOf(sign))
+  const name = line
+    .slice(0, place)
+    .replace(/^export /, '')
+    .trim()
+  const value = line.slice(place + 1).trim()
+  return /^[^"':{},]+$/.test(name) ? [[name, value.replace(/^(["'])(.*)\1$/, '$2')]] : []
+}
+
+const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
+
+/** What of a text means nothing for its field, such as a block of JSON without its end. It stays there, and is told. */
+export function findOddLine(field: FieldName, text: string): string | undefined {
+  if (field === 'env' || field === 'headers') return toPatch(field, text)[field]?.['']?.split('\n')[0]
+  const isBlock = ['command', 'args', 'url'].includes(field) && /"(command|mcpServers)"\s*:/.test(text)
+  return isBlock ? text.trim() : undefined
 }

@@ -1,0 +1,59 @@
+/**
+ * What the README of a server says of its settings: a block of JSON for the file of some other program, or a command line.
+ * Either is more than one field, and is put into Command or Address.
+ */
+import type { McpServerPatch } from '#shared/services/mcp.ts'
+import { isObject, type JsonObject, listOf } from '../../../base/api/wire-json.ts'
+import { readJson } from './loose-json.ts'
+import { type FieldName, toPatch, toText } from './server-fields.ts'
+
+type Texts = Partial<Record<FieldName, string>>
+
+/** The one server that a block describes. */
+export function readBlock(field: FieldName, text: string): McpServerPatch | undefined {
+  const [server, ...others] = ['command', 'args', 'url'].includes(field) ? findServers(readJson(text)) : []
+  // Among the arguments, an address in JSON is meant for the program.
+  if (!server || others.length || (field === 'args' && !server.command)) return undefined
+  const { command, args, env, cwd, url, headers, type } = server
+  const remote = type === 'sse' ? 'sse' : 'streamable-http'
+  return {
+    ...(isText(command)
+      ? { transport: 'stdio', command, args: listOf(args).map(String) }
+      : { transport: remote }),
+    ...(isText(cwd) && { cwd }),
+    ...(isText(url) && { url }),
+    ...(isObject(env) && { env: toPairs(env) }),
+    ...(isObject(headers) && { headers: toPairs(headers) }),
+  }
+}
+
+const isText = (value: unknown) => typeof value === 'string'
+const toPairs = (values: JsonObject) =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, String(value)]))
+
+function findServers(block: unknown): JsonObject[] {
+  if (!isObject(block)) return []
+  return isText(block.command) || isText(block.url) ? [block] : Object.values(block).flatMap(findServers)
+}
+
+/** Behind a folder whose name has a blank, more of the path follows. */
+const PATH_WITH_BLANK = /^[^\s"']*[\\/]\S*\s+(?![-/]|[a-z]:)/i
+const VARIABLE = /^\w+=/
+
+/** What stands behind the program goes to the arguments, and what stands before it to the variables. */
+export function splitCommandLine({ command = '', args = '', env = '' }: Texts): McpServerPatch | undefined {
+  const words = PATH_WITH_BLANK.test(command) ? [] : (toPatch('args', command).args ?? [])
+  const start = words.findIndex((word) => !VARIABLE.test(word))
+  const program = words[start]
+  if (!program || program === command.trim()) return undefined
+  return {
+    command: program,
+    args: [...words.slice(start + 1), ...(toPatch('args', args).args ?? [])],
+    ...(start > 0 && toPatch('env', [...words.slice(0, start), env].join('\n'))),
+  }
+}
+
+const FIELDS = ['command', 'args', 'cwd', 'env', 'url', 'headers'] as const
+
+export const toTexts = (patch: McpServerPatch): Texts =>
+  Object.fromEntries(FIELDS.filter((field) => field in patch).map((field) => [field, toText(patch, field)]))
