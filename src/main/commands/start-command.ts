@@ -6,6 +6,7 @@ import { endCommands } from './end-commands.ts'
 import { forgetEndedCommands, guardCommand } from './guard.ts'
 import { markCommand } from './marks.ts'
 import { SYSTEM_SHELL } from './system-shell.ts'
+import { toWindowsLine } from './windows-line.ts'
 
 export interface StartedCommand<Child = ChildProcess> {
   /** Its output streams give text. */
@@ -54,22 +55,6 @@ export const NO_EDITOR = {
   GIT_CONFIG_COUNT: '1',
   GIT_CONFIG_KEY_0: 'core.editor',
   GIT_CONFIG_VALUE_0: 'sh -c "$EDITOR \\"\\$@\\"" -',
-}
-
-/** Windows' own programs do so only after this. It is named by its place, since a folder may hold a `chcp.bat`. */
-const WRITE_UTF8 = '%SystemRoot%\\System32\\chcp.com 65001 >nul'
-
-/**
- * cmd.exe leaves out what stands behind the first line break. A batch file is no way out: there each line of a quoted text,
- * such as the message of a commit, would run as a command of its own.
- */
-function toWindowsLine(command: string): string {
-  const line = command.replace(/^\s*[\r\n]|[\r\n]\s*$/g, '')
-  if (/[\r\n]/.test(line))
-    throw new Error(
-      'Nothing was run, since cmd.exe takes a single line: join commands by "&&", and put longer texts into a file.',
-    )
-  return `${WRITE_UTF8} & ${line}`
 }
 
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */

@@ -13,7 +13,8 @@ export const SYSTEM_SHELL =
 const SYSTEMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', win32: 'Windows' }
 
 /** What follows from the shell for who writes commands. What `start` leaves running is ended by nobody. */
-const RULES = ' (a command is a single line; a server runs with `run_in_background`, not with `start`)'
+const RULES =
+  ' (a text of several lines goes into a file first; a server runs with `run_in_background`, not with `start`)'
 
 export const describeSystem = (): SystemDescription => ({
   platform: SYSTEMS[process.platform] ?? type(),

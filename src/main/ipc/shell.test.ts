@@ -65,13 +65,21 @@ test.each([
   expect(await app.invoke('ShellService.execCommand', { command })).toEqual(result)
 })
 
-const NOT_RUN = { exitCode: 1, stdout: '', stderr: '', error: expect.stringContaining('a single line') }
+const NOT_RUN = { exitCode: 1, stdout: '', stderr: '', error: expect.stringContaining('Nothing was run') }
 
 testOnWindows.each([
   ['runs as it stands', '(echo one) & (echo two) & exit 3', { exitCode: 3, stdout: 'one\r\ntwo\r\n' }],
   ['may begin and end with a line break', '\r\n  echo one\r\n\n', { exitCode: 0, stdout: 'one\r\n' }],
-  ['of several lines is refused as a whole', 'echo one\necho two', NOT_RUN],
-  ['with a quoted text of several lines, too', 'git commit -m "Tidy up\n\ndel /q *.log"', NOT_RUN],
+  [
+    'runs all of its lines',
+    'if exist none echo none\necho one\r\ncd ..\nexit 3',
+    { exitCode: 3, stdout: 'one\r\n' },
+  ],
+  [
+    'with a quoted text of several lines is refused as a whole',
+    'git commit -m "Tidy up\n\ndel /q *.log"',
+    NOT_RUN,
+  ],
 ])('on Windows a command %s', async (_name, command, result) => {
   expect(await app.invoke('ShellService.execCommand', { command })).toMatchObject(result)
 })
