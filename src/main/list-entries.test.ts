@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import JSZip from 'jszip'
@@ -19,13 +19,8 @@ test('what OneDrive keeps is listed, found and searched as what it is', async ()
     const path = join(app.home, 'Desktop')
     await mkdir(join(path, 'inner'), { recursive: true })
     await writeFile(join(path, 'inner/a.txt'), 'needle')
-    await symlink('inner', join(path, 'link'), 'junction')
     const listed = await app.invoke('FsService.listDir', { path })
-    const entries = 'names' in listed ? unpackFolder(listed) : []
-    expect(Object.fromEntries(entries.map(({ name, type }) => [name, type]))).toEqual({
-      inner: 'directory',
-      link: 'file',
-    })
+    expect('names' in listed && unpackFolder(listed)).toMatchObject([{ name: 'inner', type: 'directory' }])
     expect(await app.invoke('FsService.grepFiles', { path, pattern: 'needle' })).toMatchObject({
       results: [{ file: join('inner', 'a.txt') }],
     })

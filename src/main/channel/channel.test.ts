@@ -188,25 +188,28 @@ test('the page server answers its own files alone', async () => {
   }
 })
 
-test('a page that hangs up before or in the middle of a file leaves it closed', async () => {
-  const path = join(directory, 'large.js')
-  await writeFile(path, Buffer.alloc(50_000_000))
-  const answer = await fetch(`${server.origin}/large.js`)
-  const isOpen = () =>
-    readdirSync('/proc/self/fd').some((id) => {
-      // One of them is the folder itself, which is closed by now.
-      const name = `/proc/self/fd/${id}`
-      return existsSync(name) && readlinkSync(name) === path
-    })
-  expect(isOpen()).toBe(true)
-  await answer.body?.cancel()
-  await expect.poll(isOpen, SOON).toBe(false)
+test.runIf(process.platform === 'linux')(
+  'a page that hangs up before or in the middle of a file leaves it closed',
+  async () => {
+    const path = join(directory, 'large.js')
+    await writeFile(path, Buffer.alloc(50_000_000))
+    const answer = await fetch(`${server.origin}/large.js`)
+    const isOpen = () =>
+      readdirSync('/proc/self/fd').some((id) => {
+        // One of them is the folder itself, which is closed by now.
+        const name = `/proc/self/fd/${id}`
+        return existsSync(name) && readlinkSync(name) === path
+      })
+    expect(isOpen()).toBe(true)
+    await answer.body?.cancel()
+    await expect.poll(isOpen, SOON).toBe(false)
 
-  const { host, hostname, port } = new URL(server.origin)
-  for (let count = 0; count < 100; count++) {
-    const socket = createConnection(Number(port), hostname)
-    socket.write(`GET /large.js HTTP/1.1\r\nHost: ${host}\r\n\r\n`, () => socket.destroy())
-    await once(socket, 'close')
-  }
-  await expect.poll(isOpen, SOON).toBe(false)
-})
+    const { host, hostname, port } = new URL(server.origin)
+    for (let count = 0; count < 100; count++) {
+      const socket = createConnection(Number(port), hostname)
+      socket.write(`GET /large.js HTTP/1.1\r\nHost: ${host}\r\n\r\n`, () => socket.destroy())
+      await once(socket, 'close')
+    }
+    await expect.poll(isOpen, SOON).toBe(false)
+  },
+)

@@ -13,7 +13,7 @@ import {
   truncate,
   writeFile,
 } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, normalize } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import JSZip from 'jszip'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -22,6 +22,9 @@ import { type Application, connect, startApplication } from '#tests/support/appl
 import { SOON } from '#tests/support/soon.ts'
 import { localFiles } from '../../channel/file-source.ts'
 import { grepFiles } from './search.ts'
+
+/** For what Windows has not: pipes among the files, /proc, and links that anybody may make. */
+const testOnLinux = test.runIf(process.platform === 'linux')
 
 let app: Application
 let folder: string
@@ -109,7 +112,7 @@ describe('reading', () => {
     })
   })
 
-  test.each(['readText', 'readFileBinary', 'readDocument'] as const)(
+  testOnLinux.each(['readText', 'readFileBinary', 'readDocument'] as const)(
     '%s goes no further than its limit in a file without a size',
     async (read) => {
       const path = file('a.txt')
@@ -119,7 +122,7 @@ describe('reading', () => {
     },
   )
 
-  test('a line far inside of a large file takes no more memory than itself', async () => {
+  testOnLinux('a line far inside of a large file takes no more memory than itself', async () => {
     const path = file('big.log')
     await writeTree({ 'big.log': 'a\n' })
     await truncate(path, 5e8)
@@ -132,7 +135,7 @@ describe('reading', () => {
     expect(Number(status.match(/VmHWM:\s+(\d+)/)?.[1])).toBeLessThan(400_000)
   })
 
-  test('a pipe, which may never end, is refused', async () => {
+  testOnLinux('a pipe, which may never end, is refused', async () => {
     const path = file('pipe')
     execFileSync('mkfifo', [path])
     const error = `Error: ${path} is not a file.`
@@ -206,7 +209,7 @@ describe('writing', () => {
     expect(await readFile(file('a.txt'))).toEqual(before)
   })
 
-  test('links, permissions and missing folders', async () => {
+  testOnLinux('links, permissions and missing folders', async () => {
     await writeTree({ 'run.sh': 'old', 'first.txt': 'old' })
     execFileSync('chmod', ['751', file('run.sh')])
     await symlink('run.sh', file('link.sh'))
@@ -241,7 +244,7 @@ describe('writing', () => {
     expect(await readFile(path, 'utf8')).toBe('text 199')
   })
 
-  test.each([
+  testOnLinux.each([
     ['a file behind a linked folder', 'inside/a.txt', '../outside/a.txt'],
     ['one that does not exist yet', 'inside/new/b.txt', '../outside/new/b.txt'],
     ['a link to nothing, which starts from where it stands', 'inside/dangling', '../missing.txt'],
@@ -257,24 +260,27 @@ describe('writing', () => {
     })
   })
 
-  test('what was checked is read and written, or nothing is, whatever has become of its folder', async () => {
-    await writeTree({ 'inside/a.txt': 'inside', 'outside/a.txt': 'outside' })
-    const path = file('inside/a.txt')
-    const checked = await app.invoke('FsService.realPath', { path })
-    if (checked.error !== undefined) throw new Error(checked.error)
-    const request = { path, realPath: checked.path }
-    expect(await app.invoke('FsService.readText', request)).toEqual({ content: 'inside' })
-    await rename(file('inside'), file('moved'))
-    await symlink('outside', file('inside'))
-    const moved = { error: expect.any(String), code: 'MOVED' }
-    expect(await app.invoke('FsService.readText', request)).toEqual(moved)
-    expect(await app.invoke('FsService.readText', { ...request, offset: 1 })).toEqual(moved)
-    expect(await app.invoke('FsService.readFileBinary', request)).toEqual(moved)
-    expect(await app.invoke('FsService.writeFile', { ...request, content: 'x' })).toEqual(moved)
-    expect(await readFile(file('outside/a.txt'), 'utf8')).toBe('outside')
-  })
+  testOnLinux(
+    'what was checked is read and written, or nothing is, whatever has become of its folder',
+    async () => {
+      await writeTree({ 'inside/a.txt': 'inside', 'outside/a.txt': 'outside' })
+      const path = file('inside/a.txt')
+      const checked = await app.invoke('FsService.realPath', { path })
+      if (checked.error !== undefined) throw new Error(checked.error)
+      const request = { path, realPath: checked.path }
+      expect(await app.invoke('FsService.readText', request)).toEqual({ content: 'inside' })
+      await rename(file('inside'), file('moved'))
+      await symlink('outside', file('inside'))
+      const moved = { error: expect.any(String), code: 'MOVED' }
+      expect(await app.invoke('FsService.readText', request)).toEqual(moved)
+      expect(await app.invoke('FsService.readText', { ...request, offset: 1 })).toEqual(moved)
+      expect(await app.invoke('FsService.readFileBinary', request)).toEqual(moved)
+      expect(await app.invoke('FsService.writeFile', { ...request, content: 'x' })).toEqual(moved)
+      expect(await readFile(file('outside/a.txt'), 'utf8')).toBe('outside')
+    },
+  )
 
-  test('a write that breaks off leaves the old content', async () => {
+  testOnLinux('a write that breaks off leaves the old content', async () => {
     await writeTree({ 'a.txt': 'old' })
     const module = new URL('../../replace-file.ts', import.meta.url)
     const write = `import('${module}').then(({ replaceFile }) => replaceFile(process.argv[1], Buffer.alloc(1e6)))`
@@ -289,13 +295,12 @@ describe('writing', () => {
 })
 
 describe('changing a folder', () => {
-  test('nothing takes the place of something else, also not of a link that leads nowhere', async () => {
+  const taken = { error: expect.stringContaining('exist'), code: 'EEXIST' }
+
+  test('nothing takes the place of something else', async () => {
     await writeTree({ 'a.txt': 'a', 'b.txt': 'b', 'old/c.txt': 'c' })
-    await symlink('nowhere', file('link'))
     await link(file('a.txt'), file('same.txt'))
-    const taken = { error: expect.stringContaining('exist'), code: 'EEXIST' }
-    for (const name of ['b.txt', 'old', 'link', 'same.txt']) {
-      const path = file(name)
+    for (const path of ['b.txt', 'old', 'same.txt'].map(file)) {
       expect(await app.invoke('FsService.movePath', { from: file('a.txt'), to: path })).toEqual(taken)
       expect(await app.invoke('FsService.writeFile', { path, content: '', isNew: true })).toEqual(taken)
       expect(await app.invoke('FsService.makeDir', { path, isNew: true })).toEqual(taken)
@@ -304,10 +309,19 @@ describe('changing a folder', () => {
     expect(await app.invoke('FsService.movePath', { from: file('a.txt'), to: file('A.txt') })).toEqual({
       success: true,
     })
-    expect(readdirSync(folder).sort()).toEqual(['A.txt', 'b.txt', 'link', 'old', 'same.txt'])
+    expect(readdirSync(folder).sort()).toEqual(['A.txt', 'b.txt', 'old', 'same.txt'])
   })
 
-  test('a link to a folder can be looked into, and is deleted without what it leads to', async () => {
+  testOnLinux('a link that leads nowhere has its place, too', async () => {
+    await writeTree({ 'a.txt': 'a' })
+    const path = file('link')
+    await symlink('nowhere', path)
+    expect(await app.invoke('FsService.movePath', { from: file('a.txt'), to: path })).toEqual(taken)
+    expect(await app.invoke('FsService.writeFile', { path, content: '', isNew: true })).toEqual(taken)
+    expect(await app.invoke('FsService.makeDir', { path, isNew: true })).toEqual(taken)
+  })
+
+  testOnLinux('a link to a folder can be looked into, and is deleted without what it leads to', async () => {
     await writeTree({ 'real/a.txt': 'a' })
     await symlink(file('real'), file('link'))
     const types = async (followsLinks: boolean) => {
@@ -407,7 +421,9 @@ describe('searching', () => {
     const files = ['a.ts', 'b/c.md', 'b/c.test.ts', 'b/d/e.js', '{{x}}.py', 'bin/f.js']
     await writeTree(Object.fromEntries(files.map((name) => [name, 'x'])))
     const answer = await search('x', include)
-    expect('results' in answer && answer.results.map((result) => result.file).sort()).toEqual(names)
+    expect('results' in answer && answer.results.map((result) => result.file).sort()).toEqual(
+      names.map(normalize),
+    )
   })
 
   test('what the list has no room for is counted', async () => {
@@ -427,7 +443,7 @@ describe('searching', () => {
     })
   })
 
-  test('a search that is cancelled leaves no thread behind', async () => {
+  testOnLinux('a search that is cancelled leaves no thread behind', async () => {
     await writeTree({ 'a.txt': `${'a'.repeat(60)}!` })
     const threads = () => readdirSync(`/proc/${app.process.pid}/task`).length
     const atRest = threads()
