@@ -18,6 +18,11 @@ export interface Keyring {
 
 /** What its user does when it asks for the password. */
 export async function startKeyring(user: 'refuses' | 'is away' = 'refuses'): Promise<Keyring> {
+  // Windows has one for whoever runs the tests, and never locks it.
+  if (process.platform === 'win32') {
+    const done = async () => undefined
+    return { env: {}, lock: done, unlock: done, close: done }
+  }
   const home = await mkdtemp(join(tmpdir(), 'zenthari-keyring-'))
   const config = join(home, 'bus.conf')
   await writeFile(config, busConfig(home))

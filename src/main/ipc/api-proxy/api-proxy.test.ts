@@ -12,6 +12,9 @@ import { openRawPage } from '#tests/support/raw-page.ts'
 
 const CERTIFICATE = fileURLToPath(new URL('../../../../tests/peers/proxy/model.test.pem', import.meta.url))
 
+/** Where a test can say which certificates the system knows. */
+const testOnLinux = test.runIf(process.platform === 'linux')
+
 let proxy: ForwardProxy
 let app: Application
 /** Gives up soon. */
@@ -235,7 +238,7 @@ test.each([
     expect(await host().invoke('ApiProxy.request', request())).toEqual({ statusCode: 200, body: 'fresh' })
 })
 
-test('the system proxy is asked for http and https, and left out where the settings say so', async () => {
+testOnLinux('the system proxy is asked for http and https, unless the settings leave it out', async () => {
   answer = ({ headers }, response) =>
     response.end(`for ${headers.host}, ${headers['x-one']}, ${headers.authorization}`)
   const securePort = (secureServer.address() as AddressInfo).port
