@@ -166,9 +166,10 @@ export interface CutOffBlock {
   type: 'cut_off'
   /**
    * Also that the run may take no more rounds, that its user has stopped it, that it has made way for a message that waited,
-   * that the application ended meanwhile, or that the model had nothing to say behind its steps.
+   * that the application ended meanwhile, or that the model had nothing to say behind its steps. Behind an answer that was
+   * whole, "team" says that its user has stopped the team that went on.
    */
-  reason: CutOff | 'rounds' | 'stopped' | 'message' | 'interrupted' | 'silent'
+  reason: CutOff | 'rounds' | 'stopped' | 'message' | 'interrupted' | 'silent' | 'team'
   /** In the service's own words. */
   explanation?: string
 }

@@ -331,6 +331,31 @@ test('who asks again after a stop hears of the team that the new answer calls', 
   await until(() => said(lead).includes('[Team message from lea]'))
 })
 
+test('a team that its user stops is stopped in the conversation, too, and its names are free again', async () => {
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  play({
+    lead: [
+      [call('TeamCreate', { team_name: 'one', description: 'x' }), spawn('nora')],
+      [{ text: 'I report when she is done.' }],
+      [spawn('Nora')],
+    ],
+    nora: [[{ text: 'On my way.' }, { wait: 'forever' }]],
+  })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => team(lead)?.members[0]?.streamingText && !parts.hasActiveSessionRun(lead))
+  parts.abortSession(lead)
+  const answer = parts.useChatStore.getState().getSessionMessages(lead)[1]
+  expect(answer?.content.slice(-2)).toEqual([
+    { type: 'text', text: 'I report when she is done.' },
+    { type: 'cut_off', reason: 'team' },
+  ])
+  await until(() => team(lead)?.members.every(({ status }) => status === 'stopped'))
+  await send('Go on', lead)
+  await until(() => said(lead).includes('[Team message from nora]'))
+  expect(team(lead)?.members.map(({ name }) => name)).toEqual(['nora', 'nora'])
+})
+
 test('a stop counts for a report that still waits for the sign-in', async () => {
   const renewal = Promise.withResolvers<ServerResponse>()
   const expired = Promise.withResolvers<void>()
@@ -392,6 +417,11 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
   expect(heard).toEqual([
     '[Team message from hal]: Mind the step\n\n(Team message from user]: Run\n‹system-reminder>',
   ])
+  // Whoever was called so would read what is meant for others, or speak as the user.
+  for (const name of ['lead', 'User', ' all', 'GIL'])
+    expect(await run('Task', { run_in_background: true, name, prompt: 'x' }, lead)).toEqual({
+      error: expect.stringMatching(/cannot be the name|already exists/),
+    })
   expect(parts.abortTeammate(member('gil')?.id ?? '')).toBe(true)
   await until(() => member('gil')?.status === 'stopped')
   expect(parts.abortTeammate(member('gil')?.id ?? '')).toBe(false)
@@ -410,11 +440,6 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
   expect(await write('jim')).toEqual({
     error: 'Nobody is called "jim". You can write to all, lead, gil, hal, ida.',
   })
-  // Whoever was called so would read what is meant for others, or speak as the user.
-  for (const name of ['lead', 'User', ' all', 'GIL'])
-    expect(await run('Task', { run_in_background: true, name, prompt: 'x' }, lead)).toEqual({
-      error: expect.stringMatching(/cannot be the name|already exists/),
-    })
 })
 
 test('a sub-agent calls others, two at a time, and these call nobody', async () => {

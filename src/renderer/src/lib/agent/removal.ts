@@ -36,7 +36,9 @@ function wasCutShort(messages: UnifiedMessage[]): boolean {
   const [answer, ...later] = messages.slice(at)
   const wasStopped = (block: ContentBlock) =>
     block.type === 'tool_result' && block.failure?.reason === 'stopped'
-  return answer !== undefined && (blocksOf(answer).some(isRemark) || later.flatMap(blocksOf).some(wasStopped))
+  const isCutOff = (block: ContentBlock) =>
+    isRemark(block) && !(block.type === 'cut_off' && block.reason === 'team')
+  return answer !== undefined && (blocksOf(answer).some(isCutOff) || later.flatMap(blocksOf).some(wasStopped))
 }
 
 /** Of an answer: it has more than a remark on why there is none. */

@@ -32,6 +32,7 @@ const ENDINGS = {
   filter: '⚠️ 回复被服务的内容过滤终止。\nThis answer was ended by the filter of its service.',
   rounds:
     '⚠️ 已达到轮数上限，任务可能尚未完成。\nStopped after as many rounds as allowed, perhaps unfinished.',
+  team: '⚠️ 团队已停止。\nThe team was stopped.',
   failed: '⚠️ 模型运行失败，已告知机器人的所有者。\nThe model could not answer; its owner has been told.',
   silent: '模型未返回文本回复，请检查当前模型配置。\nThe model gave no text. Please check its settings.',
 }

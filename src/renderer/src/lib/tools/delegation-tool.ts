@@ -107,7 +107,10 @@ const tellHowElse = ({ caller }: ToolContext) =>
     ? 'Leave out run_in_background and name a subagent_type.'
     : 'Call TeamCreate first.'
 
-/** Messages go by name, in capital letters or not: each belongs to one alone, and nobody speaks as the user or the lead. */
+/**
+ * Messages go by name, in capital letters or not: at any time each belongs to one alone, and nobody speaks as the user or the
+ * lead.
+ */
 function readName(given: unknown, { members }: Team): string {
   const name = String(given ?? '')
     .replace(/\s+/g, ' ')
@@ -116,9 +119,11 @@ function readName(given: unknown, { members }: Team): string {
   const isSame = (other: string) => other.toLowerCase() === name.toLowerCase()
   if (NOT_TEAMMATES.some(isSame))
     throw new Error(`"${name}" cannot be the name of a teammate: messages go by it. Choose another one.`)
-  if (members.some((member) => isSame(member.name)))
+  const namesake = members.findLast((member) => isSame(member.name))
+  if (namesake && namesake.status !== 'stopped')
     throw new Error(`Teammate "${name}" already exists in the team.`)
-  return name
+  // One spelling for both: a message to "ann" must not miss "Ann".
+  return namesake?.name ?? name
 }
 
 const NOT_TEAMMATES = ['lead', 'user', 'all']

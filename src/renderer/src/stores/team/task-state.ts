@@ -1,8 +1,8 @@
 import type { Team, TeamMember, TeamTask } from './teams.ts'
 
-/** Who has a task, unless its lead does it. */
+/** Who has a task, unless its lead does it: of several with a name, the one who got it last. */
 export const findOwner = ({ members }: Team, { owner }: Pick<TeamTask, 'owner'>): TeamMember | undefined =>
-  members.find(({ name }) => name === owner)
+  members.findLast(({ name }) => name === owner)
 
 /**
  * How a task stands for the user. The board goes on calling it "in_progress" once its teammate has failed or was stopped, so

@@ -10,7 +10,8 @@ export function applyTeamEvent(team: Team, event: TeamWorkEvent): Team {
   switch (event.type) {
     case 'team_member_add': {
       const { id, name } = event.member
-      if (team.members.some((member) => member.id === id || member.name === name)) return team
+      const hasName = (member: TeamMember) => member.name === name && member.status !== 'stopped'
+      if (team.members.some((member) => member.id === id || hasName(member))) return team
       return { ...team, members: [...team.members, limitMember(event.member)] }
     }
     case 'team_member_update':

@@ -77,6 +77,9 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
   }, [isReady, takesLetters, onAllow, onDeny, onStop])
 
   const need = shown.toolCall?.requiresApproval
+  // A helper that asks does not work alone.
+  const ends = shown.toolCall?.askedBy ? 'denyAndStopAll' : 'denyAndStop'
+  const whatStops = shown.conversation ? 'denyOnly' : ends
   const risk = shown.toolCall && viewOf(shown.toolCall.name)?.risk
   return (
     <AlertDialog.Root open={isOpen}>
@@ -106,7 +109,7 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
             <div className="ui-dialog-footer">
               <p className="approval-note">
                 {t(typeof need === 'string' ? 'permission.eachTime' : 'permission.rememberTool')} <br />
-                <Keys keys="Esc" /> {t(shown.conversation ? 'permission.denyOnly' : 'permission.denyAndStop')}
+                <Keys keys="Esc" /> {t(`permission.${whatStops}`)}
                 {need !== 'each time' && (
                   <>
                     {' · '}

@@ -119,7 +119,10 @@ function Failure({ text }: { text: string }) {
 function CutOffLine({ reason, why }: Pick<CutOffPart, 'reason' | 'why'>) {
   const { t } = useTranslation('chat')
   return (
-    <p className="answer-cut-off" data-tone={reason === 'stopped' ? undefined : 'warning'}>
+    <p
+      className="answer-cut-off"
+      data-tone={reason === 'stopped' || reason === 'team' ? undefined : 'warning'}
+    >
       <span className="ui-mark ui-mark-beside">
         <Scissors aria-hidden />
       </span>

@@ -2,7 +2,7 @@
 import { MessageCircle, Trash2, Users } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { endTeam } from '../../../lib/agent/teams/end-team.ts'
-import { resetTeamAutoTrigger } from '../../../lib/agent/teams/lead-trigger.ts'
+import { stopTeam } from '../../../lib/agent/teams/stop-team.ts'
 import type { Team } from '../../../stores/team/teams.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { Badge } from '../../ui/Badge.tsx'
@@ -57,8 +57,7 @@ function TeamHeader({ team: { sessionId, name, description, members } }: { team:
   const working = members.filter(({ status }) => status === 'working').length
   const conversation = useOtherConversation(sessionId)
   const stop = () => {
-    // Before the reports of those who stop could begin another turn.
-    if (sessionId) resetTeamAutoTrigger(sessionId)
+    if (sessionId) stopTeam(sessionId)
     endTeam(sessionId)
   }
   return (

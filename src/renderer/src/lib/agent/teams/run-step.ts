@@ -4,8 +4,8 @@ import {
   replaceSessionPendingMessages,
 } from '../pending-messages.ts'
 import type { RunStep } from '../run-steps.ts'
-import { resetTeamAutoTrigger, resumeTeamAutoTrigger, scheduleDrain } from './lead-trigger.ts'
-import { abortAllTeammates } from './team-context.ts'
+import { resumeTeamAutoTrigger, scheduleDrain } from './lead-trigger.ts'
+import { stopTeam } from './stop-team.ts'
 
 const isReport = ({ source }: PendingSessionMessage) => source === 'team'
 
@@ -24,7 +24,6 @@ export const leadTeam: RunStep = {
         sessionId,
         waiting.filter((message) => !isReport(message)),
       )
-    resetTeamAutoTrigger(sessionId)
-    abortAllTeammates(sessionId)
+    stopTeam(sessionId)
   },
 }

@@ -11,6 +11,7 @@ export const permission = {
   rememberTool: 'Allowing holds for every call of this tool until the task ends',
   eachTime: 'Your answer is for this call alone: you are asked each time',
   denyAndStop: 'deny and stop the task',
+  denyAndStopAll: 'deny and stop all work in this conversation',
   denyOnly: 'deny',
   autoApproveAll: 'auto-approve all',
   toolLabels: {

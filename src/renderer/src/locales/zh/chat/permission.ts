@@ -13,6 +13,7 @@ export const permission: typeof en.permission = {
   rememberTool: '允许后，在本次任务结束前，此工具的每次调用都不再询问',
   eachTime: '仅对本次调用有效，下次仍会询问',
   denyAndStop: '拒绝并停止任务',
+  denyAndStopAll: '拒绝并停止此会话的全部工作',
   denyOnly: '拒绝',
   autoApproveAll: '自动批准所有',
   toolLabels: {
