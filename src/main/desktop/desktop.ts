@@ -2,6 +2,7 @@
  * What the application needs of the desktop it runs on. Everything behind this interface knows how that is
  * done; nothing in front of it does.
  */
+import type { Failed } from '#shared/answers.ts'
 import type { TrayMenuNames } from '#shared/services/main-window.ts'
 import type { PickPath } from './dialogs/file-dialogs.ts'
 
@@ -30,8 +31,8 @@ export interface Desktop {
    * text, or why it did not open.
    */
   openUrl(url: string): Promise<string>
-  /** Answers an empty text, or what the system said against it. */
-  openPath(path: string): Promise<string>
+  /** Answers what the system said against it, if anything. */
+  openPath(path: string): Promise<Failed | undefined>
   /** Lets the user pick a path; null when they decline or when there is no page to ask in. */
   pickPath: PickPath
   /** Fails when the image did not get onto the clipboard. */

@@ -12,7 +12,10 @@ test.runIf(process.platform === 'linux')('what opens a file gets nothing that np
   const path = [own, folder, '/usr/bin', '/bin']
   const app = await startApplication({ env: { PATH: path.join(delimiter), npm_config_prefix: '/usr' } })
   try {
-    expect(await app.invoke('ShellService.openLocalPath', folder)).toBe('')
+    expect(await app.invoke('ShellService.openLocalPath', folder)).toBeUndefined()
+    expect(await app.invoke('ShellService.openLocalPath', join(folder, 'gone'))).toMatchObject({
+      code: 'ENOENT',
+    })
     const lines = (await readFile(told, 'utf8')).split('\n')
     expect(lines.filter((line) => /^(PATH|npm_)/.test(line))).toEqual([`PATH=${path.slice(1).join(':')}`])
   } finally {

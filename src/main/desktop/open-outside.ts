@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { access } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import type { Failed } from '#shared/answers.ts'
 import { ownEnvironment } from '../commands/own-environment.ts'
 
 const EXPLORER = 'explorer'
@@ -47,13 +48,15 @@ function start([program, ...args]: [string, ...string[]], target: string): Promi
   })
 }
 
-export async function openPathOutside(path: string): Promise<string> {
+export async function openPathOutside(path: string): Promise<Failed | undefined> {
   try {
     await access(path)
   } catch (error) {
-    return (error as Error).message
+    const { message, code } = error as NodeJS.ErrnoException
+    return { error: message, ...(code && { code }) }
   }
-  return openOutside(resolve(path))
+  const error = await openOutside(resolve(path))
+  return error ? { error } : undefined
 }
 
 function openCommand(target: string): [string, ...string[]] {

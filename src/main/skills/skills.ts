@@ -74,7 +74,7 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
     }, errorMessage),
     openSkillFolder: doing(async ({ name }) => {
       const problem = await desktop.openPath(await requireSkill(name))
-      if (problem) throw new Error(problem)
+      if (problem) throw new Error(problem.error)
     }, errorMessage),
 
     scanSkill: answering(async ({ sourcePath }, signal) => {

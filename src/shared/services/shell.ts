@@ -3,8 +3,8 @@ import type { CommandEvents, CommandOperations } from './command-operations.ts'
 
 /** The commands of this machine, and what its desktop opens. */
 export interface ShellService extends CommandOperations {
-  /** An empty text when the system opened the path, else its error text. */
-  openLocalPath(path: string): string
+  /** Answers what the system says against it. */
+  openLocalPath(path: string): Failed | undefined
   /** Opens web and mail addresses in the user's own programs, and no others. Answers why one did not open. */
   openUrl(url: string): Failed | undefined
 }

@@ -19,6 +19,7 @@ const REASONS: Record<string, keyof typeof preview.reason> = {
   ENOTDIR: 'noFolder',
   EISDIR: 'isFolder',
   NOT_TEXT: 'notText',
+  DAMAGED: 'unreadable',
 }
 
 /** Why a file cannot be read or written. */
@@ -32,15 +33,5 @@ export function fileFailure(failure: Failed): string {
 export function unreadableFile(failure: Failed): string {
   const reason = fileFailure(failure)
   if (failure.code && REASONS[failure.code]) return reason
-  const sentence = texts.t('preview.reason.unreadable', { ns: 'layout' })
-  // The application's own readers would say it a second time.
-  return /^(Error: )?This file is (damaged|not a )/.test(failure.error)
-    ? sentence
-    : withNote(sentence, reason)
-}
-
-/** For a failure that comes as a text alone: the system puts its own name before what it says. */
-export const readFailed = (error: string): Failed => {
-  const code = /\bE[A-Z]{3,}\b/.exec(error)?.[0]
-  return { error, ...(code && { code }) }
+  return withNote(texts.t('preview.reason.unreadable', { ns: 'layout' }), reason)
 }

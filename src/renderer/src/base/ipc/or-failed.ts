@@ -2,7 +2,10 @@ import type { Failed, OrFailed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 
 /** A connection that breaks is one more reason why something cannot be had. */
-export const asFailed = (error: unknown): Failed => ({ error: errorMessage(error) })
+export function asFailed(error: unknown): Failed {
+  const { code, words } = Object(error)
+  return { error: errorMessage(error), ...(typeof code === 'string' && { code }), ...(words && { words }) }
+}
 
 export async function orFailed<Answer>(request: () => Promise<Answer>): Promise<Answer | Failed> {
   try {

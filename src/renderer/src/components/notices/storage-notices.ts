@@ -3,7 +3,7 @@ import { toast } from 'sonner'
 import { useUnsavedStore } from '../../base/ipc/background-writes.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { onSecretsRefused, retryRefusedSecrets } from '../../base/ipc/secrets/refusals.ts'
-import { fileFailure, readFailed } from '../../locales/file-failure.ts'
+import { fileFailure } from '../../locales/file-failure.ts'
 import { texts } from '../../locales/texts.ts'
 
 /** Stays as long as the database lacks something that is on the screen. */
@@ -14,7 +14,7 @@ export function tellUnsaved(): () => void {
     else {
       toast.warning(texts.t('storage.unsaved', { ns: 'notices' }), {
         id: 'unsaved',
-        description: fileFailure({ ...readFailed(first.reason), ...(first.code && { code: first.code }) }),
+        description: fileFailure({ error: first.reason, ...(first.code && { code: first.code }) }),
         duration: Number.POSITIVE_INFINITY,
       })
     }

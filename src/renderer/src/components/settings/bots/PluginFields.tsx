@@ -8,6 +8,7 @@ import type {
 } from '#shared/services/bots.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { getBotFolder } from '../../../lib/bots/bot-folders.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Combobox } from '../../ui/Combobox.tsx'
@@ -82,7 +83,7 @@ function BotFolder({ id }: { id: string }) {
     // Nobody may have written to the bot yet.
     await ipcClient.invoke('FsService.makeDir', { path: folder })
     const failure = await ipcClient.invoke('ShellService.openLocalPath', folder)
-    if (failure) toast.error(failure)
+    if (failure) toast.error(fileFailure(failure))
   }
   return (
     <>

@@ -5,13 +5,12 @@
 import { useCallback, useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { create } from 'zustand'
-import { errorMessage } from '#shared/error-message.ts'
 import type { FsService } from '#shared/services/fs.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
-import { orThrow } from '../../../base/ipc/or-failed.ts'
+import { asFailed, orThrow } from '../../../base/ipc/or-failed.ts'
 import { hashText } from '../../../base/ipc/text-change.ts'
 import { resolveGlobalMemoryPath } from '../../../lib/agent/prompt/memory-files.ts'
-import { fileFailure, readFailed } from '../../../locales/file-failure.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { beforePageEnds, keepEdits } from '../../preview/open-files.ts'
 import { asEdited, asInFile } from '../../preview/viewers/line-ends.ts'
@@ -39,7 +38,7 @@ beforePageEnds.push(() => {
   keepEdits({ filePath: path }, { text: asInFile(saved, text), saved: isMissing ? undefined : saved })
 })
 
-const explain = (error: unknown) => fileFailure(readFailed(errorMessage(error)))
+const explain = (error: unknown) => fileFailure(asFailed(error))
 
 export function useMemoryFile() {
   const editor = useEditor()

@@ -2,7 +2,7 @@ import { ExternalLink } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
-import { fileFailure, readFailed } from '../../../locales/file-failure.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { Button } from '../Button.tsx'
 
 /** For a file of this machine. */
@@ -10,7 +10,7 @@ export function OpenOutsideButton({ path }: { path: string }) {
   const { t } = useTranslation('controls')
   const open = async () => {
     const failure = await ipcClient.invoke('ShellService.openLocalPath', path)
-    if (failure) toast.error(t('picture.openFailed'), { description: fileFailure(readFailed(failure)) })
+    if (failure) toast.error(t('picture.openFailed'), { description: fileFailure(failure) })
   }
   return (
     <Button size="sm" icon={<ExternalLink aria-hidden />} onClick={() => void open()}>

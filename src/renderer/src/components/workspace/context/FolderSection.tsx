@@ -2,7 +2,6 @@ import { Check, Copy, ExternalLink, FolderPlus, RefreshCw } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
-import { readFailed } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { folderFailure } from '../../dialogs/folder-failure.ts'
@@ -49,7 +48,7 @@ export function FolderSection() {
 async function openFolder(path: string): Promise<void> {
   const failure = await ipcClient.invoke('ShellService.openLocalPath', path)
   if (!failure) return
-  const description = folderFailure(readFailed(failure))
+  const description = folderFailure(failure)
   toast.error(texts.t('context.openFailed', { ns: 'tavrin' }), { description })
 }
 

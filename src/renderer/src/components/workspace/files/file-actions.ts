@@ -1,9 +1,9 @@
 /** Changes of the working folder that the user asks for. What stands against one comes as words for the user. */
 import type { Done, Failed, OrFailed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
+import { asFailed } from '../../../base/ipc/or-failed.ts'
 import { type SessionPlace, sessionFiles } from '../../../base/ipc/session-files.ts'
-import { fileFailure, readFailed } from '../../../locales/file-failure.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { joinPath, nameProblem } from '../../dialogs/local-paths.ts'
 
@@ -43,7 +43,7 @@ async function attempt(
   // Another program may have found a way to give such a name.
   const problem = action !== 'Delete' && nameProblem(path, name)
   if (problem) return { error: texts.t(`file.${problem}`, { ns: 'dialogs' }) }
-  const answer = await request().catch((error) => readFailed(errorMessage(error)))
+  const answer = await request().catch(asFailed)
   if (answer.error === undefined) return { path }
   console.error(`${action} failed:`, answer.error)
   return { error: explain(answer, name) }

@@ -1,4 +1,4 @@
-import { type Archive, openArchive } from './archive.ts'
+import { type Archive, damaged, openArchive } from './archive.ts'
 import { deleteRows } from './delete-rows.ts'
 import { createPacker, type PackedSheet } from './packed-sheet.ts'
 import { findParts, readSheet, type SheetPart, type WorkbookParts } from './read-xlsx.ts'
@@ -11,7 +11,7 @@ import { withoutAttribute } from './xml.ts'
 async function openXlsx(bytes: ArrayBuffer) {
   const archive = await openArchive(bytes)
   const parts = await findParts(archive)
-  if (!parts) throw new Error('This file is not a workbook.')
+  if (!parts) throw damaged('This file is not a workbook.')
   const sheetAt = (index: number) => {
     const sheet = parts.sheets[index]
     if (!sheet) throw new Error('The workbook has no such sheet.')
