@@ -80,6 +80,7 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
   let stage: 'reaching' | 'signing in' | 'ready' = 'reaching'
   let refusal: ConnectionFailure | undefined
   let stream: Duplex | undefined
+  let trustedKey: Buffer | undefined
 
   const lose = (error?: Error) => {
     const failure = refusal ?? (error instanceof ConnectionFailure ? error : describe(stage, account, error))
@@ -115,8 +116,11 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
       readyTimeout: 0,
       algorithms: { serverHostKey: hostKey.types },
       hostVerifier: (key: Buffer, answer: (isGood: boolean) => void) => {
+        // A server may renew its keys at any time. What comes before the answer to that would be read with the old ones.
+        if (trustedKey) return answer(trustedKey.equals(key))
         void hostKey.check(key).then((failure) => {
           refusal = failure
+          if (!failure) trustedKey = key
           answer(!failure)
         })
       },

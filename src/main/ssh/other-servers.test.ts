@@ -81,6 +81,7 @@ async function startEnglishServer() {
 
 test.each([
   ['an OpenSSH of some years ago', () => startSshServer([], { lacks: ['limits'] })],
+  ['an OpenSSH that renews its keys all the time', () => startSshServer(['RekeyLimit 200K'])],
   ['a server of another make', startOtherSshServer],
   ['a server that knows no letters but English ones', startEnglishServer],
 ])('%s gets and gives everything as it is', async (id, start) => {
