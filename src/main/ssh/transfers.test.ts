@@ -221,9 +221,12 @@ test.runIf(process.getuid?.())(
 test('a folder is packed beside itself, and a public key joins the others', async () => {
   await mkdir(there('-rf'), { recursive: true })
   await writeFile(there('-rf/a'), '')
+  // As packages that need each other have them.
+  await symlink('..', there('-rf/link'))
   const answer = await app.invoke('SshService.zipDir', { connectionId, path: '~/app/-rf' })
   if (answer.error !== undefined) throw new Error(answer.error)
-  expect(execFileSync('unzip', ['-Z1', answer.outputPath]).toString()).toBe('-rf/\n-rf/a\n')
+  const packed = execFileSync('unzip', ['-Z1', answer.outputPath]).toString().trim().split('\n')
+  expect(packed.sort()).toEqual(['-rf/', '-rf/a', '-rf/link'])
 
   await mkdir(join(server.home, '.ssh'))
   await writeFile(join(server.home, '.ssh/authorized_keys'), 'ssh-rsa AAAA first')

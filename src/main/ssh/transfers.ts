@@ -65,7 +65,7 @@ export async function zipDir(
       cd ${quoteForShell(posix.dirname(folder))} || exit
       closed=$(${LIST_CLOSED(`./${name}`)})
       [ -z "$closed" ] || { printf 'You do not have permission to read:\\n%s\\n' "$closed" >&2; exit 1; }
-      zip -qr ${quoteForShell(outputPath)} ${quoteForShell(`./${name}`)} >&2`,
+      zip -qry ${quoteForShell(outputPath)} ${quoteForShell(`./${name}`)} >&2`,
       { signal },
     )
   } catch (error) {
