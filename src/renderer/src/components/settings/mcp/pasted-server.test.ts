@@ -9,6 +9,7 @@ test.each([
   ['a whole file', `{ "mcpServers": { ${block} } }`, { ...memory, env: { KEY: 'k' } }],
   ['that of an editor', `{ "inputs": [], "servers": { ${block}, } }`, { ...memory, env: { KEY: 'k' } }],
   ['a part of it', `${block},`, { ...memory, env: { KEY: 'k' } }],
+  ['one line of it', '"command": "npx",', { transport: 'stdio', command: 'npx' }],
   ['its lines alone', '"command": "npx", "args": ["-y", "@a/b"]', memory],
   [
     'a path of Windows, typed as it is',
@@ -43,6 +44,7 @@ test.each<[string, object | undefined]>([
   ['/usr/bin/node /a.js', { command: '/usr/bin/node', args: ['/a.js', 'more'] }],
   ['C:\\Program Files\\node.exe', undefined],
   ['/Applications/My App/run', undefined],
+  ['{ "command": "npx", "args": ["-y"', undefined],
   ['npx', undefined],
   ['', undefined],
 ])('the command line %s', (command, expected) => {

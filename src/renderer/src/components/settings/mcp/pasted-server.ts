@@ -3,9 +3,9 @@
  * Either is more than one field, and is put into Command or Address.
  */
 import type { McpServerPatch } from '#shared/services/mcp.ts'
-import { isObject, type JsonObject, listOf } from '../../../base/api/wire-json.ts'
+import { isObject, type JsonObject } from '../../../base/api/wire-json.ts'
 import { readJson } from './loose-json.ts'
-import { type FieldName, toPatch, toText } from './server-fields.ts'
+import { type FieldName, findOddLine, toPatch, toText } from './server-fields.ts'
 
 type Texts = Partial<Record<FieldName, string>>
 
@@ -17,9 +17,9 @@ export function readBlock(field: FieldName, text: string): McpServerPatch | unde
   const { command, args, env, cwd, url, headers, type } = server
   const remote = type === 'sse' ? 'sse' : 'streamable-http'
   return {
-    ...(isText(command)
-      ? { transport: 'stdio', command, args: listOf(args).map(String) }
-      : { transport: remote }),
+    transport: isText(command) ? 'stdio' : remote,
+    ...(isText(command) && { command }),
+    ...(Array.isArray(args) && { args: args.map(String) }),
     ...(isText(cwd) && { cwd }),
     ...(isText(url) && { url }),
     ...(isObject(env) && { env: toPairs(env) }),
@@ -42,7 +42,8 @@ const VARIABLE = /^\w+=/
 
 /** What stands behind the program goes to the arguments, and what stands before it to the variables. */
 export function splitCommandLine({ command = '', args = '', env = '' }: Texts): McpServerPatch | undefined {
-  const words = PATH_WITH_BLANK.test(command) ? [] : (toPatch('args', command).args ?? [])
+  const isLine = !PATH_WITH_BLANK.test(command) && !findOddLine('command', command)
+  const words = isLine ? (toPatch('args', command).args ?? []) : []
   const start = words.findIndex((word) => !VARIABLE.test(word))
   const program = words[start]
   if (!program || program === command.trim()) return undefined

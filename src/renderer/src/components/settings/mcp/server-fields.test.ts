@@ -23,6 +23,7 @@ test.each<[FieldName, string, unknown, string]>([
   ['args', '"[1,2]"', ['[1,2]'], '"[1,2]"'],
   ['env', 'A=1\n=x\nno\n\n B = x=y \nA=2', { A: '2', '': '=x\nno', B: 'x=y' }, 'A=2\n=x\nno\nB=x=y'],
   ['env', '\n', null, ''],
+  ['env', 'A: b=c\nKEY a==', { A: 'b=c', '': 'KEY a==' }, 'A=b=c\nKEY a=='],
   ['env', '"A": "x=y",\nexport B="b"\n"C": c', { A: 'x=y', B: 'b', '': '"C": c' }, 'A=x=y\nB=b\n"C": c'],
   ['env', '"env": {\n  "A": "1",\n  "B": 2\n},', { A: '1', B: '2' }, 'A=1\nB=2'],
   ['headers', '"Authorization": "Bearer a:b"', { Authorization: 'Bearer a:b' }, 'Authorization: Bearer a:b'],

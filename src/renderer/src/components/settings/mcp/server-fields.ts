@@ -44,12 +44,12 @@ const joinPairs = (pairs: Record<string, string> | null | undefined, sign: strin
     .join('\n')
 
 /** One in each line, or as JSON. Lines that are neither are kept without a name. Null when there is none. */
-function splitPairs(text: string, sign: string): Record<string, string> | null {
+function splitPairs(text: string, sign: '=' | ':'): Record<string, string> | null {
   const pairs = new Map(readJsonPairs(text))
   for (const line of pairs.size ? [] : text.split('\n').map((line) => line.trim())) {
-    const found = readJsonPairs(line) ?? readPair(line, sign)
-    for (const [name, value] of found) pairs.set(name, value)
-    if (line && !found.length) pairs.set('', [pairs.get('') ?? [], line].flat().join('\n'))
+    const found = readJsonPairs(line) ?? readPair(line, sign) ?? readPair(line, sign === '=' ? ':' : '=')
+    for (const [name, value] of found ?? []) pairs.set(name, value)
+    if (line && !found) pairs.set('', [pairs.get('') ?? [], line].flat().join('\n'))
   }
   return pairs.size ? Object.fromEntries(pairs) : null
 }
@@ -62,14 +62,11 @@ function readJsonPairs(text: string): [string, string][] | undefined {
 }
 
 /** The value may hold the sign again, and in a shell it often has quotes around it. */
-function readPair(line: string, sign: string): [string, string][] {
+function readPair(line: string, sign: string): [string, string][] | undefined {
   const place = Math.max(0, line.indexOf(sign))
-  const name = line
-    .slice(0, place)
-    .replace(/^export /, '')
-    .trim()
+  const name = line.slice(0, place).replace(/^export /, '')
   const value = line.slice(place + 1).trim()
-  return /^[^"':{},]+$/.test(name) ? [[name, value.replace(/^(["'])(.*)\1$/, '$2')]] : []
+  return /^[^\s"':{},]+\s*$/.test(name) ? [[name.trim(), value.replace(/^(["'])(.*)\1$/, '$2')]] : undefined
 }
 
 const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
