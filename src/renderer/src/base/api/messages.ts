@@ -58,6 +58,15 @@ export interface ReminderBlock {
   beside?: WrittenBeside | undefined
   /** Where the agent has worked on the message. */
   workedIn?: PlaceOfWork | undefined
+  leftBehind?: LeftBehind | undefined
+}
+
+/** What was done for the first words of a message, which its user has put differently since. */
+export interface LeftBehind {
+  /** Whole paths. */
+  changedFiles: string[]
+  /** Nobody knows what commands and the like have changed. */
+  hasDoneMore: boolean
 }
 
 export interface PlaceOfWork {

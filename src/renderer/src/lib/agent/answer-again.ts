@@ -1,6 +1,7 @@
 /** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
 import { endsInReport, isQuestion, isRealUserMessage } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { findLeftBehind } from './left-behind.ts'
 import { seeBeside } from './prompt/written-beside.ts'
 import { removalBehindSteps, removalOf } from './removal.ts'
 import { abortSession } from './run-control.ts'
@@ -42,6 +43,6 @@ export async function editAndResend(text: string, messageId?: string): Promise<b
   if (!asked) return false
   noteUser(activeSessionId)
   useChatStore.getState().markReplaced(activeSessionId, removalOf(replaced).keys())
-  beginTurn(turn, wordDifferently(asked, text, beside), new Map())
+  beginTurn(turn, wordDifferently(asked, text, { beside, leftBehind: findLeftBehind(replaced) }), new Map())
   return true
 }

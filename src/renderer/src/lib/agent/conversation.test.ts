@@ -58,7 +58,10 @@ const TOOLS = [
   tool('Look', async ({ at }) => `seen ${at}`),
   tool('Break', async () => '{"error":"It is stuck"}'),
   {
-    ...tool('Show', async ({ at }) => (at ? '{"error":"It is gone"}' : 'shown')),
+    ...tool('Show', async ({ at }) => {
+      if (at) throw new Error('It is gone')
+      return 'shown'
+    }),
     answersUser: true,
   },
   tool('Change', async ({ at }) => `changed ${at}`, true),

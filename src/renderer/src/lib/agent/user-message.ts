@@ -3,9 +3,9 @@ import { nanoid } from 'nanoid'
 import {
   blocksOf,
   type ContentBlock,
+  type ReminderBlock,
   type TextBlock,
   type UnifiedMessage,
-  type WrittenBeside,
 } from '../../base/api/messages.ts'
 import { remind } from '../../base/api/reminders.ts'
 import type { PendingSessionMessage } from './pending-messages.ts'
@@ -25,22 +25,22 @@ interface WrittenMessage extends Pick<PendingSessionMessage, 'text' | 'images' |
 
 export function toUserMessage(message: WrittenMessage): UnifiedMessage {
   const { source, beside } = message
-  return write(toContent(message), beside, source)
+  return write(toContent(message), beside && { beside }, source)
 }
 
 /** What the user has attached stays. */
 export function wordDifferently(
   asked: UnifiedMessage,
   text: string,
-  beside: WrittenBeside | undefined,
+  reminder: Partial<ReminderBlock>,
 ): UnifiedMessage {
   const pictures = blocksOf(asked).filter(({ type }) => type === 'image')
-  return write(pictures.length ? [...pictures, say(text)] : text, beside)
+  return write(pictures.length ? [...pictures, say(text)] : text, reminder)
 }
 
 function write(
   content: UnifiedMessage['content'],
-  beside: WrittenBeside | undefined,
+  reminder: Partial<ReminderBlock> | undefined,
   source?: UnifiedMessage['source'],
 ): UnifiedMessage {
   const message: UnifiedMessage = {
@@ -50,7 +50,7 @@ function write(
     createdAt: Date.now(),
     ...(source && { source }),
   }
-  return beside ? remind(message, { beside }) : message
+  return reminder && Object.values(reminder).some(Boolean) ? remind(message, reminder) : message
 }
 
 function toContent({ text, images, source, hasInterrupted }: WrittenMessage): UnifiedMessage['content'] {

@@ -18,6 +18,7 @@ import { advise, type CheckedFile, type WriteRequest, write } from './write-tool
 export const editHandler: ToolHandler = {
   forStrangers: 'unasked',
   group: 'fileSystem',
+  changedFile: (input) => input.file_path,
   definition: {
     name: 'Edit',
     description: EDIT_DESCRIPTION,
@@ -74,6 +75,7 @@ const UNCHANGED = 'Nothing has changed, because old_string and new_string are th
 export const multiEditHandler: ToolHandler = {
   forStrangers: 'unasked',
   group: 'fileSystem',
+  changedFile: (input) => input.file_path,
   definition: {
     name: 'MultiEdit',
     description: MULTI_EDIT_DESCRIPTION,

@@ -17,6 +17,8 @@ export interface ToolHandler {
   requiresApproval?(input: Record<string, unknown>, context: ToolContext): ApprovalNeed
   /** Calls in a row need not wait for each other. */
   beginsTogether?(input: Record<string, unknown>): boolean
+  /** The one file that a call changes, and nothing else. */
+  changedFile?(input: Record<string, unknown>): unknown
   /** Where a call works, when not in the working folder. The user decides on that, too. */
   folderOf?(input: Record<string, unknown>, context: ToolContext): string | undefined
   /** How a model gets an input across that was longer than its answer may be. */

@@ -17,6 +17,7 @@ import { WRITE_DESCRIPTION } from './write-descriptions.ts'
 export const writeHandler: ToolHandler = {
   forStrangers: 'unasked',
   group: 'fileSystem',
+  changedFile: (input) => input.file_path,
   definition: {
     name: 'Write',
     description: WRITE_DESCRIPTION,

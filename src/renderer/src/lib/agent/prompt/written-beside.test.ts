@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { ReceivedRequest } from '#tests/peers/model-server/script.ts'
+import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { UNTITLED } from '../../../stores/chat/session.ts'
@@ -14,11 +14,14 @@ let ui: ReturnType<typeof import('../../../stores/ui-store.ts').useUIStore.getSt
 beforeAll(async () => {
   page = await openModelPage()
   page.model.nameConversations(UNTITLED)
+  await (await import('../../tools/families.ts')).registerAllTools()
   await beginPage()
   const { useProviderStore } = await import('../../../stores/provider-store.ts')
   const model = { id: 'scripted', name: 'scripted', enabled: true }
   const service = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
   const access = { baseUrl: `${page.model.address}/v1`, apiKey: '', requiresApiKey: false, models: [model] }
+  const { useSettingsStore } = await import('../../../stores/settings-store.ts')
+  useSettingsStore.getState().updateSettings({ autoApprove: true })
   useProviderStore.setState({
     providers: [{ ...service, ...access }],
     activeProviderId: 'ours',
@@ -40,7 +43,7 @@ const rest = (id: string) => expect.poll(() => isAtWork(id)).toBe(false)
 function readTold({ body }: ReceivedRequest): string[] {
   const { messages } = body as { messages: unknown[] }
   const said = JSON.stringify(messages.at(-1)).replaceAll('\\n', '\n')
-  return said.split('\n').filter((line) => /^- (Selected|The working)|^ {2}- /.test(line))
+  return said.split('\n').filter((line) => /^- (Selected|The working|This message)|^ {2}- /.test(line))
 }
 
 const lastTold = () => page.model.requests.slice(-1).flatMap(readTold)
@@ -108,4 +111,48 @@ test('the first message behind a change of the working folder says which one it 
   await rest(id)
   expect(lastTold()).toEqual(move('/c', 'When the user wrote this message, it was `/b/`'))
   expect(await ask('Six', '/c')).toEqual([])
+})
+
+test('who puts a message in other words has the model told what the first answer has left behind', async () => {
+  const id = chat.createSession('tavrin')
+  chat.setActiveSession(id)
+  chat.setWorkingFolder(id, page.app.home)
+  const write = (name: string): Step => ({ tool: 'Write', input: { file_path: name, content: name } })
+  const help = { subagent_type: 'Debugger', description: 'x', prompt: 'x' }
+  page.model.setScript([
+    [write('tom.txt'), { tool: 'Edit', input: { file_path: 'none.txt', old_string: 'a', new_string: 'b' } }],
+    [{ tool: 'Task', input: help }],
+    [write('log.txt')],
+    [{ text: 'It is noted.' }],
+    [{ text: 'The date stands at the beginning.' }],
+    [{ tool: 'Bash', input: { command: 'true' } }],
+    [{ text: 'At the end.' }],
+    [{ status: 402, body: { error: { message: 'No balance' } } }],
+    [{ text: 'In the middle.' }],
+    [{ text: 'You are welcome.' }],
+  ])
+  const leftBehind = (what: string) => [
+    `- This message replaces an earlier one, which was taken back with your answer. What you did for that stays: ${what}. Check whether it fits this message.`,
+  ]
+  await send('Add a date at the beginning', [], undefined, id)
+  await rest(id)
+
+  await again.editAndResend('Add a date at the end')
+  await rest(id)
+  const [first] = page.model.requests.slice(-2)
+  expect(first && readTold(first)).toEqual(leftBehind('you changed `tom.txt`, `log.txt`'))
+
+  await again.editAndResend('Add a date in the middle')
+  await rest(id)
+  const both = leftBehind(
+    'you changed `tom.txt`, `log.txt`, and commands and other tools may have changed more',
+  )
+  expect(lastTold()).toEqual(both)
+  await again.retryLastMessage()
+  await rest(id)
+  expect(lastTold()).toEqual(both)
+
+  await send('Thanks', [], undefined, id)
+  await rest(id)
+  expect(lastTold()).toEqual([])
 })

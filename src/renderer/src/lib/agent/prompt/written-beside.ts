@@ -9,6 +9,7 @@ import { useChatStore } from '../../../stores/chat-store.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { normalizePath, resolveToolPath } from '../../tools/tool-paths.ts'
+import { describeLeftBehind } from '../left-behind.ts'
 
 /** What is open and chosen right now. */
 export function seeBeside(sessionId: string): WrittenBeside | undefined {
@@ -34,10 +35,11 @@ export function describeBeside(sessionId: string): string[] {
   if (!session) return []
   const questions = session.messages.filter((message) => isQuestion(message) && !isReplaced(message))
   const asked = questions.at(-1)
-  const own = asked && reminderOf(asked)?.beside
+  const { beside: own, leftBehind } = (asked && reminderOf(asked)) ?? {}
   const earlier = questions.slice(0, -1).flatMap((question) => reminderOf(question)?.workedIn ?? [])
   return [
     ...describeMove(session, own, earlier.at(-1)),
+    ...(leftBehind ? [describeLeftBehind(leftBehind, session.workingFolder)] : []),
     // Whoever reports to the agent has nothing open.
     ...(asked?.source === 'team' ? [] : describeOpenFiles(session, own ?? seeBeside(sessionId))),
   ]
