@@ -214,11 +214,12 @@ test('a server over HTTP that wants a sign-in says so, and one that is left may 
   expect(await app.invoke('McpService.connectServer', 'test')).toEqual({
     success: false,
     error: expect.stringMatching(/^HTTP 401: /),
+    words: { reason: 'refused' },
   })
   // What neither way leads to is told once.
   await app.invoke('McpService.updateServer', { id: 'test', patch: { url: 'http://127.0.0.1:1/mcp' } })
   const error = 'connect ECONNREFUSED 127.0.0.1:1'
-  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({ success: false, error })
+  expect(await app.invoke('McpService.connectServer', 'test')).toMatchObject({ error })
 })
 
 test('whoever answers with something else than messages is hung up on', async () => {

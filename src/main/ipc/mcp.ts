@@ -22,8 +22,8 @@ export function registerMcpHandlers(host: Host): void {
   const findClient = async (id: string) => (await loading)?.find(id)
   const describe = async (id: string): Promise<McpServerInfo> => {
     const client = await findClient(id)
-    const { status = 'disconnected', tools = [], resources = [], prompts = [], error } = client ?? {}
-    return { id, status, tools, resources, prompts, error }
+    const { status = 'disconnected', tools = [], resources = [], prompts = [], error, words } = client ?? {}
+    return { id, status, tools, resources, prompts, error, words }
   }
   const ask = async (
     id: string,
@@ -80,6 +80,6 @@ async function attempt(change: () => Promise<void>): Promise<Done | Failed> {
     await change()
     return { success: true }
   } catch (error) {
-    return { success: false, error: errorMessage(error) }
+    return { success: false, error: errorMessage(error), words: Object(error).words }
   }
 }

@@ -15,6 +15,7 @@ import {
   ResultSchema,
   ToolListChangedNotificationSchema,
 } from '@modelcontextprotocol/sdk/types.js'
+import type { FailureWords } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type {
   McpPromptInfo,
@@ -60,6 +61,7 @@ export class McpClientWrapper {
   readonly config: McpServerConfig
   status: McpStatus = 'disconnected'
   error: string | undefined
+  words: FailureWords | undefined
   tools: McpToolInfo[] = []
   resources: McpResourceInfo[] = []
   prompts: McpPromptInfo[] = []
@@ -67,6 +69,9 @@ export class McpClientWrapper {
   usedFallback = false
   /** It was connected, and nobody has disconnected it. */
   isLost = false
+
+  /** Of the latest request that has failed on its way. The library passes on only its words. */
+  #unanswered: unknown
 
   readonly #onChange: () => void
   readonly #disconnected = new AbortController()
@@ -99,6 +104,7 @@ export class McpClientWrapper {
     await this.#cleanUp()
     this.status = 'disconnected'
     this.error = undefined
+    this.words = undefined
     this.tools = []
     this.resources = []
     this.prompts = []
@@ -168,8 +174,9 @@ export class McpClientWrapper {
           const [reason, other] = [describe(first), describe(second)]
           // Nothing has come of it by either way, such as where nobody answers.
           if (other.includes(reason)) throw first
-          throw new Error(
+          throw fail(
             `Streamable HTTP and SSE fallback both failed: ${other} (Streamable HTTP: ${reason})`,
+            this.#findWords(second) ?? this.#findWords(first),
           )
         })
         this.usedFallback = true
@@ -180,8 +187,9 @@ export class McpClientWrapper {
       if (!this.#disconnected.signal.aborted) {
         this.status = 'error'
         this.error = describe(error)
+        this.words = this.#findWords(error)
       }
-      throw new Error(describe(error), { cause: error })
+      throw fail(describe(error), this.#findWords(error), error)
     }
   }
 
@@ -208,8 +216,8 @@ export class McpClientWrapper {
       const overdue = AbortSignal.any([signal, AbortSignal.timeout(timeout)])
       const connected = client.connect(transport, { timeout }).then(() => true)
       if (!(await unlessAborted(connected, overdue)))
-        throw new Error(`It did not answer within ${timeout / 1000} seconds`)
-      if (!client.transport) throw new Error(CLOSED)
+        throw fail(`It did not answer within ${timeout / 1000} seconds`, { reason: 'silent' })
+      if (!client.transport) throw fail(CLOSED, { reason: 'closed' })
     } catch (error) {
       signal.throwIfAborted()
       if (!(transport instanceof StdioTransport)) throw error
@@ -217,11 +225,11 @@ export class McpClientWrapper {
       const reason = transport.hasEnded ? undefined : errorMessage(error)
       const description = transport.describe(reason)
       await transport.close()
-      throw new Error(reason ? description : transport.describe(), { cause: error })
+      throw fail(reason ? description : transport.describe(), transport.words ?? Object(error).words, error)
     }
     this.status = 'connected'
     await this.refreshCapabilities()
-    if (this.isLost) throw new Error(this.error)
+    if (this.isLost) throw fail(this.error ?? '', this.words)
     const counts = `${this.tools.length} tools, ${this.resources.length} resources, ${this.prompts.length} prompts`
     console.log(this.#tag, `Connected by ${type}: ${counts}`)
   }
@@ -230,7 +238,7 @@ export class McpClientWrapper {
     const { command, args = [], cwd, url } = this.config
     const [env, headers] = [withNames(this.config.env), withNames(this.config.headers)]
     if (type === 'stdio') {
-      if (!command) throw new Error('stdio transport requires a command')
+      if (!command) throw fail('stdio transport requires a command', { reason: 'noCommand' })
       const whole = await userEnvironment()
       const given = Object.keys(env).length ? { ...whole, ...env } : passOn(whole)
       return new StdioTransport({ command, args, cwd: cwd || homedir(), env: given })
@@ -239,16 +247,26 @@ export class McpClientWrapper {
       const asked = asking.getStore()
       // Once it has aborted, this is the message which tells so.
       const signals = [left, signal, asked?.aborted ? undefined : asked]
-      return hostFetch(url, { ...init, signal: AbortSignal.any(signals.filter((given) => !!given)) })
+      const request = { ...init, signal: AbortSignal.any(signals.filter((given) => !!given)) }
+      return hostFetch(url, request).catch((error) => {
+        this.#unanswered = error
+        throw error
+      })
     }
     const options = { fetch, requestInit: { headers } }
     if (type === 'sse') {
-      if (!url) throw new Error('SSE transport requires a URL')
+      if (!url) throw fail('SSE transport requires a URL', { reason: 'noAddress' })
       return new SSEClientTransport(new URL(url), options)
     }
     if (type !== 'streamable-http') throw new Error(`Unknown transport type: ${type}`)
-    if (!url) throw new Error('Streamable HTTP transport requires a URL')
+    if (!url) throw fail('Streamable HTTP transport requires a URL', { reason: 'noAddress' })
     return new StreamableHTTPClientTransport(new URL(url), options)
+  }
+
+  #findWords(error: unknown): FailureWords | undefined {
+    const isUnanswered = error instanceof SseError && !error.code
+    const { code, words } = Object(isUnanswered ? this.#unanswered : error)
+    return Object.hasOwn(REASONS, String(code)) ? { reason: REASONS[code] as string } : words
   }
 
   /** Some servers repeat in their refusal what they were given, and the model reads it as well. */
@@ -260,7 +278,9 @@ export class McpClientWrapper {
     if (this.#connection?.transport !== transport || this.status !== 'connected') return
     this.isLost = true
     this.status = 'error'
-    this.error = transport instanceof StdioTransport ? this.#hideSecrets(transport.describe()) : CLOSED
+    const program = transport instanceof StdioTransport ? transport : undefined
+    this.error = program ? this.#hideSecrets(program.describe()) : CLOSED
+    this.words = program ? program.words : { reason: 'closed' }
     console.warn(this.#tag, 'Connection lost:', this.error)
     this.#onChange()
   }
@@ -287,6 +307,19 @@ export class McpClientWrapper {
 /** Lines of which nobody knows what they mean have none. */
 const withNames = (pairs: Record<string, string> = {}) =>
   Object.fromEntries(Object.entries(pairs).filter(([name]) => name))
+
+const fail = (message: string, words?: FailureWords, cause?: unknown) =>
+  Object.assign(new Error(message, { cause }), { words })
+
+/** By the status of an answer, or by Node's code for an address. */
+const REASONS: Record<string, string> = {
+  401: 'refused',
+  403: 'refused',
+  404: 'wrongPath',
+  407: 'proxyFailed',
+  ERR_INVALID_URL: 'badAddress',
+  ERR_INVALID_PROTOCOL: 'badAddress',
+}
 
 /** The library says with which status a server has refused, but not in its words. */
 function describe(error: unknown): string {

@@ -2,7 +2,7 @@ import { Readable } from 'node:stream'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { MOST_ROOM, roomOf } from '../foreign-json.ts'
-import { describeFailure } from '../http/failure.ts'
+import { describeFailure, wordsOf } from '../http/failure.ts'
 import { readBody } from '../http/read-body.ts'
 import { send } from '../http/send.ts'
 import { fitAnswer } from './fit-message.ts'
@@ -25,7 +25,7 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
   const limits = { signal, silenceMs: 0, onSilence: () => undefined }
   const { statusCode, headers, body } = await send(request, limits).catch((error) => {
     if (signal.aborted) throw error
-    throw new Error(describeFailure(error))
+    throw Object.assign(new Error(describeFailure(error)), { code: error.code, words: wordsOf(error) })
   })
   const given = Object.entries(headers).flatMap(([name, value]) =>
     [value ?? []].flat().map((single): [string, string] => [name, single]),

@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
+import type { FailureWords } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { type Ending, type StartedCommand, startCommand } from '../commands/start-command.ts'
 import { parseForeignJson } from '../foreign-json.ts'
@@ -19,6 +20,8 @@ interface Program {
   env: NodeJS.ProcessEnv
 }
 
+/** With these a shell ends that does not find the program; that of Windows has another one. */
+const MISSING: unknown[] = [127, 9009]
 /** A good server ends by itself at the end of its input. */
 const FAREWELL_MS = 400
 const GRACE_MS = 800
@@ -39,6 +42,8 @@ export class StdioTransport implements Transport {
   #started: StartedCommand | undefined
   #closing: Promise<void> | undefined
   #ending = ''
+  /** What the user can do something about. */
+  words: FailureWords | undefined
   /** What it has printed beside its messages, which mostly tells why it ended. */
   #printed: string[] = []
 
@@ -62,7 +67,10 @@ export class StdioTransport implements Transport {
       splitLines((line) => this.#keep(line)),
     )
     started.ended
-      .then(describeEnding, errorMessage)
+      .then((ending) => {
+        if (MISSING.includes(ending.exitCode)) this.words = { reason: 'programMissing' }
+        return describeEnding(ending)
+      }, errorMessage)
       .then((ending) => {
         this.#ending = ending
         return this.close()

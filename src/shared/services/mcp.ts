@@ -1,4 +1,4 @@
-import type { Done, Failed, OrFailed } from '../answers.ts'
+import type { Done, Failed, FailureWords, OrFailed } from '../answers.ts'
 import type { RecordPatch } from '../record-patch.ts'
 
 /**
@@ -66,6 +66,7 @@ export interface McpServerInfo {
   prompts: McpPromptInfo[]
   /** Why it is not connected. */
   error?: string | undefined
+  words?: FailureWords | undefined
 }
 
 export interface McpToolInfo {

@@ -10,7 +10,7 @@ test('why a server cannot be connected is told, also when its state was asked fo
     await Promise.all([refreshAllServers(), connectServer(id)])
     const { serverStatuses, serverErrors } = useMcpStore.getState()
     expect(serverStatuses[id]).toBe('error')
-    expect(serverErrors[id]).toContain('none')
+    expect(serverErrors[id]?.error).toContain('none')
   } finally {
     await app.close()
   }

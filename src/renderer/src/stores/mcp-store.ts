@@ -2,7 +2,7 @@
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
-import { errorMessage } from '#shared/error-message.ts'
+import type { Failed } from '#shared/answers.ts'
 import type {
   McpPromptInfo,
   McpResourceInfo,
@@ -14,7 +14,7 @@ import type {
 } from '#shared/services/mcp.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { createCalmStorage } from '../base/ipc/ipc-storage.ts'
-import { orThrow } from '../base/ipc/or-failed.ts'
+import { asFailed, orThrow } from '../base/ipc/or-failed.ts'
 import { reportRefusal } from '../base/ipc/secrets/refusals.ts'
 
 /** By the id of the server; one that has no entry was never connected. */
@@ -24,7 +24,7 @@ interface McpConnections {
   serverResources: Record<string, McpResourceInfo[]>
   serverPrompts: Record<string, McpPromptInfo[]>
   /** Why it is not connected. */
-  serverErrors: Record<string, string | undefined>
+  serverErrors: Record<string, Failed | undefined>
 }
 
 export interface McpState extends McpConnections {
@@ -42,7 +42,7 @@ export interface McpActions {
   updateServer(id: string, patch: McpServerPatch): Promise<void>
   removeServer(id: string): Promise<void>
   /** Answers the reason of a failure. Agents are offered the server from then on. */
-  connectServer(id: string): Promise<string | undefined>
+  connectServer(id: string): Promise<Failed | undefined>
   disconnectServer(id: string): Promise<void>
   /** Asks the server itself what it offers now. */
   refreshCapabilities(id: string): Promise<void>
@@ -68,8 +68,8 @@ export const useMcpStore = create<McpState & McpActions>()(
             serverErrors: { ...state.serverErrors, ...noted.serverErrors },
           }
         })
-      const noteStatus = (id: string, status: McpStatus, error?: string) =>
-        noteInfos({ id, status, tools: [], resources: [], prompts: [], error })
+      const noteStatus = (id: string, status: McpStatus, failed?: Failed) =>
+        noteInfos({ id, status, tools: [], resources: [], prompts: [], ...failed })
 
       return {
         ...connectionsOf([]),
@@ -111,14 +111,11 @@ export const useMcpStore = create<McpState & McpActions>()(
 
         async connectServer(id) {
           noteStatus(id, 'connecting')
-          try {
-            orThrow(await ipcClient.invoke('McpService.connectServer', id))
-          } catch (error) {
-            const reason = errorMessage(error) || 'Unknown error'
+          const answer = await ipcClient.invoke('McpService.connectServer', id).catch(asFailed)
+          if (answer.error !== undefined) {
             // The user has given up waiting.
-            if (get().serverStatuses[id] === 'disconnected') return reason
-            noteStatus(id, 'error', reason)
-            return reason
+            if (get().serverStatuses[id] !== 'disconnected') noteStatus(id, 'error', answer)
+            return answer
           }
           await get().refreshServerInfo(id)
           if (!get().activeMcpIds.includes(id)) get().toggleActiveMcp(id)
@@ -181,7 +178,7 @@ function connectionsOf(infos: McpServerInfo[]): McpConnections {
     serverTools: collect(({ tools }) => tools),
     serverResources: collect(({ resources }) => resources),
     serverPrompts: collect(({ prompts }) => prompts),
-    serverErrors: collect(({ error }) => error),
+    serverErrors: collect(({ error, words }) => (error === undefined ? undefined : { error, words })),
   }
 }
 

@@ -1,5 +1,6 @@
 import { createServer } from 'node:http'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Failed } from '#shared/answers.ts'
 import type { McpServerConfig } from '#shared/services/mcp.ts'
 import type { Application } from '#tests/support/application.ts'
 import { listen, type OpenServer } from '#tests/support/listen.ts'
@@ -34,8 +35,8 @@ test.each<[string, () => Partial<McpServerConfig>]>([
   const { texts } = await import('../../../locales/texts.ts')
   const server = { id: 'a', name: 'A', enabled: true, transport: 'stdio', createdAt: 1 } as const
   await app.invoke('McpService.addServer', { ...server, ...describe() })
-  const { error } = Object(await app.invoke('McpService.connectServer', 'a'))
+  const failed = (await app.invoke('McpService.connectServer', 'a')) as Failed
   await app.invoke('McpService.removeServer', 'a')
-  const { sentence } = explainServerFailure(error)
+  const { sentence } = explainServerFailure(failed)
   expect(sentence).toBe(texts.t(`mcp.failure.${kind as 'refused'}`, { ns: 'settings' }))
 })
