@@ -6,8 +6,9 @@ import type { McpPromptInfo, McpResourceInfo, McpToolInfo } from '#shared/servic
 type Entry = Record<string, unknown>
 
 export function fetchAllTools(client: Client): Promise<McpToolInfo[]> {
-  return fetchAll(client, 'tools', ({ name, description, inputSchema }) =>
-    typeof name === 'string'
+  return fetchAll(client, 'tools', ({ name, description, inputSchema, execution }) =>
+    // Some answer only whoever comes back for the result, which is not done here.
+    typeof name === 'string' && Object(execution).taskSupport !== 'required'
       ? { name, description: textOf(description), inputSchema: Object(inputSchema) }
       : undefined,
   )

@@ -24,6 +24,12 @@ const tools = [
   { name: 'environment', inputSchema: { type: 'object' as const, properties: { name: { type: 'string' } } } },
   { name: 'picture', inputSchema: { type: 'object' as const } },
   { name: 'odd.name', inputSchema: { type: 'object' as const } },
+  {
+    name: 'fetched-later',
+    description: 'Keeps its answer until somebody asks for it',
+    inputSchema: { type: 'object' as const },
+    execution: { taskSupport: 'required' as const },
+  },
   { name: 'crash', description: 'Ends the server', inputSchema: { type: 'object' as const } },
   { name: 'hang', description: 'Never answers', inputSchema: { type: 'object' as const } },
 ]
