@@ -17,7 +17,7 @@ import { allowNotices, tellEnding } from './desktop-notice.ts'
 import { keepReminder } from './keep-reminder.ts'
 import { getPendingSessionMessages } from './pending-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
-import { type AgentRun, answerBySteps, getRunSteps, joinSteps } from './run-steps.ts'
+import { type AgentRun, getRunSteps, joinSteps } from './run-steps.ts'
 import { type Run, stopRun } from './runs.ts'
 import { answersChat, type Work } from './side.ts'
 import type { ApproveToolCall } from './types.ts'
@@ -85,11 +85,9 @@ function contextOf({ session, signal }: AgentRun): ToolContext {
   return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient, showBeside }
 }
 
-/** Where no step answers, only the user allows a call. */
+/** Only the user allows a call. */
 function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
-    const answer = answerBySteps(toolCall, run)
-    if (answer !== undefined) return answer
     const { sessionId, session } = run
     const requiresApproval = findApprovalNeed(toolCall, {
       ...toolCallsOf(useAgentStore.getState(), sessionId),

@@ -1,6 +1,8 @@
 /** How the tool calls of one answer begin: which of them may, which ask first, and what each learns of its run. */
 import type { ReplacedText } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import { ending } from '../../stores/chat/call-endings.ts'
+import { mayCall } from '../bots/may-call.ts'
 import type { CallAnswer, ToolContext } from '../tools/tool-types.ts'
 import { failCall } from './call-failure.ts'
 import type { GeneratedCall } from './model-answer.ts'
@@ -15,23 +17,27 @@ export interface BegunCall {
 }
 
 export function prepareCalls(
-  { tools, registry, refuseCall, forceApproval }: AgentLoopConfig,
+  { tools, registry, refuseCall }: AgentLoopConfig,
   context: ToolContext,
   approve: ApproveToolCall | undefined,
 ) {
   const handlers = registry ?? toolRegistry
+  const { bot } = context
 
-  const refuse = ({ name, isCutOff, fault }: GeneratedCall): CallAnswer | undefined => {
+  const refuse = (call: GeneratedCall): CallAnswer | undefined => {
+    const { name, isCutOff, fault } = call
     if (isCutOff) return tellCutOff(handlers.get(name)?.whenCutOff)
     if (fault) return failCall('noJson', `${NO_JSON}: ${fault}. ${HOW_TO_WRITE}`)
-    const refusal = refuseCall?.(name)
+    const isOffered = tools.some((tool) => tool.name === name)
+    const isClosed = isOffered && bot !== undefined && !mayCall(call, { ...context, bot })
+    const refusal = refuseCall?.(name) ?? (isClosed ? ending('notPermitted') : undefined)
     if (refusal) return failCall(refusal.reason, refusal.error)
-    return tools.some((tool) => tool.name === name) ? undefined : unknownTool(name, tools)
+    return isOffered ? undefined : unknownTool(name, tools)
   }
 
-  // What is not run anyway needs nobody's approval.
+  // What is not run anyway needs nobody's approval, and in a bot's chat there is nobody to give it.
   const needsApproval = (call: GeneratedCall) =>
-    !refuse(call) && (handlers.checkRequiresApproval(call.name, call.input, context) || forceApproval)
+    !refuse(call) && !bot && handlers.checkRequiresApproval(call.name, call.input, context)
 
   const beginsTogether = (call: GeneratedCall) =>
     handlers.get(call.name)?.beginsTogether?.(call.input) === true && !needsApproval(call)
@@ -58,12 +64,7 @@ export function prepareCalls(
     begin(call: GeneratedCall, running: ToolCallState): BegunCall {
       const refusal = refuse(call)
       if (refusal) return { running, answer: Promise.resolve(refusal) }
-      const caller = {
-        tools: tools.filter((tool) => !refuseCall?.(tool.name)),
-        registry,
-        forceApproval,
-        approve,
-      }
+      const caller = { tools: tools.filter((tool) => !refuseCall?.(tool.name)), registry, approve }
       const keepReplaced = (replaced: ReplacedText) => {
         begun.replaced = replaced
       }

@@ -2,7 +2,7 @@
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { ending } from '../../stores/chat/call-endings.ts'
-import type { AgentEvent, AgentLoopConfig, ApproveToolCall, CallingRun } from './types.ts'
+import type { AgentEvent, ApproveToolCall } from './types.ts'
 
 /** Whoever answers for the caller answers for its helper too, and learns its name. */
 export function askForHelper(name: string, ask: ApproveToolCall | undefined): ApproveToolCall {
@@ -11,14 +11,6 @@ export function askForHelper(name: string, ask: ApproveToolCall | undefined): Ap
     return (await ask?.({ ...toolCall, askedBy }, signal)) ?? false
   }
 }
-
-/** Where the caller's tools are its own, or all its calls are asked about, so it is for whoever helps it. */
-export const rightsOf = (
-  caller: CallingRun | undefined,
-): Pick<AgentLoopConfig, 'registry' | 'forceApproval'> => ({
-  ...(caller?.registry && { registry: caller.registry }),
-  ...(caller?.forceApproval && { forceApproval: true }),
-})
 
 /** The calls of one run, each as it was last heard of. */
 export interface CallLog {

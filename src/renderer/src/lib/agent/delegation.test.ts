@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
@@ -93,7 +94,6 @@ const search = (prompt: string) => call('Task', { subagent_type: 'CodeSearch', d
 const spawn = (name: string) =>
   call('Task', { run_in_background: true, name, description: name, prompt: `Help as ${name}` })
 const bash = (command: string) => call('Bash', { command })
-const writeB = call('Write', { file_path: 'b.txt', content: 'x' })
 
 const opened: string[] = []
 // Reports that still come would take up the lines of the next play.
@@ -743,19 +743,16 @@ test('behind another conversation, sub-agents and teammates stay with the provid
 })
 
 test.each([
-  ['who only reads has nobody write for it', {}, ['Read'], undefined],
+  ['who only reads has nobody write for it', {}, undefined],
   [
     'whom a bot may not let read is refused that in a sub-agent too',
     { bot: { permissions: { readablePathPrefixes: [] } } },
-    ['Read'],
-    ['Read'],
+    'notPermitted',
   ],
-])('%s', async (_name, context, tools, refused) => {
+])('%s', async (_name, context, reason) => {
   const busy = { error: { type: 'overloaded_error', message: 'Busy' } }
-  play({
-    CodeSearch: [[call('Read', { file_path: 'a.txt' })], [{ text: 'It is' }, busy], [{ text: 'Over.' }]],
-  })
-  const asked: string[] = []
+  const read = call('Read', { file_path: join(import.meta.dirname, 'runs.ts') })
+  play({ CodeSearch: [[read], [{ text: 'It is' }, busy], [{ text: 'Over.' }]] })
   const { signal } = new AbortController()
   const { content } = await parts.toolRegistry.execute(
     'Task',
@@ -769,8 +766,7 @@ test.each([
         tools: parts.toolRegistry
           .getDefinitions()
           .filter(({ name }) => ['Read', 'Task', 'Write'].includes(name)),
-        forceApproval: refused !== undefined,
-        approve: async ({ name }) => !asked.push(name),
+        approve: async () => true,
       },
     } as ToolContext,
   )
@@ -778,31 +774,24 @@ test.each([
   expect(text).toBe('Over.')
   expect(
     readConversation(page.model.requests.at(-1) as ReceivedRequest).tools.map(({ name }) => name),
-  ).toEqual(tools)
-  expect(asked).toEqual(refused ?? [])
-  expect(meta?.toolCalls[0]?.failure?.reason).toBe(refused && 'denied')
+  ).toEqual(['Read'])
+  expect(meta?.toolCalls[0]?.failure?.reason).toBe(reason)
 })
 
-test('a feature answers for the user behind another conversation, for sub-agents too, and hears the answer as it comes', async () => {
-  const answered: string[] = []
+test('where a bot works nobody is asked, its sub-agents may do no more than it, and a feature hears what it says', async () => {
   const heard: string[] = []
   const lead = open()
-  const ofLead = <Result>(run: { sessionId: string }, result: Result) =>
-    run.sessionId === lead ? result : undefined
   const permissions = {
     allowReadHome: false,
     readablePathPrefixes: [],
     allowWriteOutside: false,
-    allowShell: false,
+    allowShell: true,
+    allowSubAgents: true,
   }
+  const bot = { id: 'bot', name: 'Bot', chatId: 'chat', permissions }
   const chat: RunStep = {
-    limit: (run) => ofLead(run, { maxIterations: 2, forceApproval: true }) ?? {},
-    addContext: (run) => ofLead(run, { bot: { id: 'bot', chatId: 'chat', permissions } }) ?? {},
-    answerFor({ name, askedBy }, run) {
-      if (run.sessionId !== lead) return undefined
-      answered.push(askedBy ? `${askedBy}: ${name}` : name)
-      return name === 'Write' ? { reason: 'notPermitted', error: 'This bot may not write.' } : true
-    },
+    limit: ({ session }) => (session.id === lead ? { maxIterations: 2 } : {}),
+    addContext: ({ session }) => (session.id === lead ? { bot } : {}),
     hear(event, run) {
       if (run.sessionId === lead && event.type === 'text_delta') heard.push(event.text)
     },
@@ -810,22 +799,26 @@ test('a feature answers for the user behind another conversation, for sub-agents
   const steps = parts.getRunSteps()
   parts.handOverRunSteps([...steps, chat])
   onTestFinished(() => parts.handOverRunSteps(steps))
+  const outside = join(tmpdir(), `${lead}.txt`)
+  const write = call('Write', { file_path: outside, content: 'x' })
   play({
     lead: [
-      [{ text: 'I ' }, { text: 'try.' }, bash('echo made'), writeB, search('Where?')],
+      [{ text: 'I ' }, { text: 'try.' }, bash('echo made'), write, search('Where?')],
       [{ text: 'Well.' }, bash('echo once more')],
       [{ text: 'One round too many.' }],
     ],
-    CodeSearch: [[call('Read', { file_path: 'a.txt' })], [{ text: 'Found.' }]],
+    CodeSearch: [[call('LS', { path: tmpdir() })], [{ text: 'Found.' }]],
   })
   open()
   await send('Go', lead)
   await until(() => !parts.hasActiveSessionRun(lead))
 
   expect(pending(lead)).toEqual([])
-  expect(answered).toEqual(['Bash', 'Write', 'Task', 'CodeSearch: Read', 'Bash'])
   expect(heard.join('')).toBe('I try.Well.')
-  expect(said(lead)).toContain('"content":"This bot may not write.","isError":true')
+  const refused = /This bot's permissions do not allow it/
+  expect(said(lead)).toMatch(refused)
+  const found = page.model.requests.findLast((request) => actorOf(request) === 'CodeSearch')
+  expect(found && readConversation(found).result).toMatch(refused)
   expect(said(lead)).toContain('made\\\\n')
-  expect(existsSync(join(page.app.home, 'b.txt'))).toBe(false)
+  expect(existsSync(outside)).toBe(false)
 })

@@ -5,7 +5,6 @@
 
 import type { CallFailure, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
-import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import type { SystemPromptOptions } from './prompt/prompt-run.ts'
@@ -31,14 +30,9 @@ export interface RunStep {
   /** Why the run may not call a tool any more that it was offered. The model reads it. */
   refuseCall?(name: string, run: AgentRun): CallFailure | undefined
   /** How far the run may go, in place of what holds for all. */
-  limit?(run: AgentRun): Pick<AgentLoopConfig, 'maxIterations' | 'forceApproval' | 'summaryFocus'>
+  limit?(work: Work): Pick<AgentLoopConfig, 'maxIterations' | 'summaryFocus'>
   /** What the tools of the run, and all who work on its behalf, learn besides. */
-  addContext?(run: AgentRun): Partial<ToolContext>
-  /**
-   * Answers in the user's place for a call that needs approval, of the run or of whoever works on its behalf; a failure
-   * refuses it and says why. Undefined leaves the answer to the next step, and in the end to the user.
-   */
-  answerFor?(call: ToolCallState, run: AgentRun): boolean | CallFailure | undefined
+  addContext?(work: Work): Partial<ToolContext>
   /** What happens in the run, once it stands in the stores. */
   hear?(event: AgentEvent, run: AgentRun): void
   /** Answers what to do when the run ends. */
@@ -67,12 +61,3 @@ export function getRunSteps(): RunStep[] {
 /** Where steps say different things, the last one holds. */
 export const joinSteps = <Part extends object>(ask: (step: RunStep) => Part | undefined): Partial<Part> =>
   Object.assign({}, ...getRunSteps().map(ask))
-
-/** Undefined leaves the answer to the user. */
-export function answerBySteps(call: ToolCallState, run: AgentRun): boolean | CallFailure | undefined {
-  for (const { answerFor } of getRunSteps()) {
-    const answer = answerFor?.(call, run)
-    if (answer !== undefined) return answer
-  }
-  return undefined
-}

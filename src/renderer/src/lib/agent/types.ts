@@ -25,7 +25,7 @@ export interface AgentLoopConfig {
   /** Offered with every request. No other tool is run, whatever the model calls. */
   tools: ToolDefinition[]
   /** Where they are found; by default among those of the whole application. */
-  registry?: ToolRegistry
+  registry?: ToolRegistry | undefined
   /** Why a tool that is offered may not be called any more. The model goes on being offered it. */
   refuseCall?(name: string): CallFailure | undefined
   signal: AbortSignal
@@ -37,8 +37,6 @@ export interface AgentLoopConfig {
   contextCompression?: ContextLimits | undefined
   /** What the summary has to heed then. */
   summaryFocus?: string
-  /** Every call is asked about, whatever its tool says. */
-  forceApproval?: boolean
 }
 
 export interface ContextLimits {
@@ -54,7 +52,7 @@ export interface ContextLimits {
 export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean | CallFailure>
 
 /** What a tool learns of the run that calls it, so that others can go on with the same rights. */
-export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'registry' | 'forceApproval'> {
+export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'registry'> {
   approve: ApproveToolCall | undefined
 }
 

@@ -1,6 +1,7 @@
 /**
  * What the agent of a bot's chat may do. Whoever writes there steers it, and this alone stands between him and the machine:
- * every call is asked about here, whether the run itself makes it, a sub-agent, a teammate or a job that was made there.
+ * every call that begins with a bot in its context is asked about here, whether the run itself makes it, a sub-agent, a
+ * teammate or a job that was made there.
  */
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'

@@ -10,7 +10,6 @@ import { callerOf, findWorkingFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
 import { getPluginChatId } from './describe-chat.ts'
 import { holdsChat } from './holds-chat.ts'
-import { mayCall } from './may-call.ts'
 import { isForChatRun, selectBotTools } from './offered-tools.ts'
 import { readForChat, readForOwner } from './read-conversation.ts'
 
@@ -72,19 +71,14 @@ export const answerBotChat: RunStep = {
       : undefined
   },
 
-  limit: (run) =>
-    answersChat(run) ? { maxIterations: MOST_ROUNDS, forceApproval: true, summaryFocus: CLAIMS } : {},
-  addContext(run) {
-    if (answersChat(run)) return callerOf(run)
-    const { session } = run
+  limit: (work) => (answersChat(work) ? { maxIterations: MOST_ROUNDS, summaryFocus: CLAIMS } : {}),
+  addContext(work) {
+    if (answersChat(work)) return callerOf(work)
+    const { session } = work
     const { pluginId } = session
     const chat = pluginId === undefined ? undefined : { pluginId, chatId: getPluginChatId(session) }
     // An agent may read one meanwhile.
     return { hasReadChat: () => holdsChat(session), chat }
-  },
-  answerFor(call, run) {
-    if (!answersChat(run)) return undefined
-    return mayCall(call, callerOf(run)) || ending('notPermitted')
   },
 
   hear(event, run) {

@@ -10,19 +10,10 @@ import { usePluginStore } from '../../stores/bot-store.ts'
 import { newSession } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { type AgentRun, answerBySteps, joinSteps } from '../agent/run-steps.ts'
+import { joinSteps, type RunStep } from '../agent/run-steps.ts'
 import { answersChat, type Work } from '../agent/side.ts'
-import type { ApproveToolCall } from '../agent/types.ts'
 import { findPlugin } from '../bots/caller.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
-
-type Limits = ReturnType<typeof askLimits>
-
-export interface Rights {
-  limits: Limits
-  context: Partial<ToolContext>
-  approve: ApproveToolCall
-}
 
 /** People of a bot's chat have made it. */
 export function isOfChat({ madeBy, sessionId, pluginId }: JobMaker): boolean {
@@ -65,23 +56,19 @@ export async function isResting(job: CronFiredEvent): Promise<boolean> {
   return findPlugin(pluginId)?.enabled === false || status === 'stopped' || status === 'error'
 }
 
+interface Rights {
+  limits: ReturnType<NonNullable<RunStep['limit']>>
+  context: Partial<ToolContext>
+}
+
 /** Fails when the bot whose chat has made it is switched off, or nobody knows what it may do. */
-export function findRights(maker: Work | undefined, signal: AbortSignal): Rights {
-  const ofUser: Rights = { limits: {}, context: {}, approve: async () => true }
-  if (!maker || !answersChat(maker)) return ofUser
+export function findRights(maker: Work | undefined): Rights {
+  if (!maker || !answersChat(maker)) return { limits: {}, context: {} }
   const bot = findPlugin(maker.session.pluginId)
   if (!bot) throw new Error(texts.t('run.unknownRights', { ns: 'jobs' }))
   if (!bot.enabled) throw new Error(texts.t('run.botIsOff', { ns: 'jobs', name: bot.name }))
-  const run: AgentRun = {
-    ...maker,
-    sessionId: maker.session.id,
-    signal,
-    whenEnded: (task) => signal.addEventListener('abort', task),
-    addUsage: () => undefined,
+  return {
+    limits: joinSteps(({ limit }) => limit?.(maker)),
+    context: joinSteps(({ addContext }) => addContext?.(maker)),
   }
-  const context = joinSteps(({ addContext }) => addContext?.(run))
-  // Nobody is there to be asked.
-  return { limits: askLimits(run), context, approve: async (call) => answerBySteps(call, run) ?? false }
 }
-
-const askLimits = (run: AgentRun) => joinSteps(({ limit }) => limit?.(run))

@@ -45,7 +45,7 @@ export async function workOnJob(
   const { jobId } = job
   const maker = await findMaker(job)
   const channel = channelOf(job)
-  const { limits, context, approve } = findRights(maker, signal)
+  const { limits, context } = findRights(maker)
   // What its owner has written for his other agents is nothing for the people of a bot's chat.
   const agentId = (!context.bot && job.agentId) || DEFAULT_AGENT
   const agent = await findAgent(agentId)
@@ -76,7 +76,8 @@ export async function workOnJob(
       ...place,
       ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState, deliversTo: channel },
     },
-    approve,
+    // Nobody is there to be asked.
+    approve: async () => true,
     hear(event) {
       follow(event)
       keep(event)

@@ -9,7 +9,7 @@ import type { SubAgentEvent, SubAgentResult, SubAgentStep } from '../../../store
 import { withoutOwnTags } from '../../bots/outside-text.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
 import { refuseHelperInChat } from '../chat-mode.ts'
-import { askForHelper, rightsOf } from '../delegated-calls.ts'
+import { askForHelper } from '../delegated-calls.ts'
 import { describeSurroundings } from '../prompt/helper-surroundings.ts'
 import { toolRegistry } from '../tool-registry.ts'
 import type { ApproveToolCall } from '../types.ts'
@@ -43,7 +43,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
   const work = await workUnseen({
     messages: [formatInputAsMessage(input)],
     config: {
-      ...rightsOf(caller),
+      registry: caller?.registry,
       maxIterations: definition.maxIterations,
       provider: await configure(config),
       tools: selectTools(config),

@@ -9,7 +9,7 @@ import type { TeamMember } from '../../../stores/team/teams.ts'
 import { withoutOwnTags } from '../../bots/outside-text.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
 import { refuseHelperInChat } from '../chat-mode.ts'
-import { askForHelper, rightsOf } from '../delegated-calls.ts'
+import { askForHelper } from '../delegated-calls.ts'
 import { describeSurroundings } from '../prompt/helper-surroundings.ts'
 import { subAgentEvents } from '../sub-agents/events.ts'
 import { toolRegistry } from '../tool-registry.ts'
@@ -77,7 +77,7 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
   const work = await workUnseen({
     messages: [{ id: nanoid(), role: 'user', content: withoutOwnTags(prompt), createdAt: Date.now() }],
     config: {
-      ...rightsOf(caller),
+      registry: caller?.registry,
       provider: { ...config, systemPrompt: await brief(toolContext, assignment) },
       tools: selectTools(toolContext),
       refuseCall: refuseHelperInChat(toolContext),
