@@ -1,5 +1,5 @@
 /** Damaged files are kept, since their user may still mend them or have a backup of half of them. */
-import { parse } from 'node:path'
+import { join, parse } from 'node:path'
 import type { DamagedFile } from '#shared/services/damaged-files.ts'
 import type { Host } from './host.ts'
 
@@ -18,5 +18,5 @@ export function reportDamage(file: DamagedFile): void {
 /** A name beside the old one, such as `settings.damaged-2026-01-31T08-15-30.123Z.json`. */
 export function nameAside(path: string): string {
   const { dir, name, ext } = parse(path)
-  return `${dir}/${name}.damaged-${new Date().toISOString().replaceAll(':', '-')}${ext}`
+  return join(dir, `${name}.damaged-${new Date().toISOString().replaceAll(':', '-')}${ext}`)
 }

@@ -15,13 +15,16 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test as testAnywhere } from 'vitest'
 import { unpackFolder } from '#shared/packed-folder.ts'
 import type { SshUploadEvent } from '#shared/services/ssh.ts'
 import { startLongWay } from '#tests/peers/ssh-server/long-way.ts'
 import { startOtherSshServer } from '#tests/peers/ssh-server/other-ssh-server.ts'
 import { startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
+
+/** The server and its machine are those of Linux. */
+const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let app: Application
 beforeAll(async () => {

@@ -2,10 +2,13 @@
 import { execFileSync } from 'node:child_process'
 import { chmod, mkdir, readdir, readFile, rmdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test as testAnywhere } from 'vitest'
 import { unpackFolder } from '#shared/packed-folder.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
+
+/** The server and its machine are those of Linux. */
+const test = testAnywhere.runIf(process.platform !== 'win32')
 
 const connectionId = 'box'
 let server: SshServer
@@ -122,7 +125,7 @@ test('a file without a size is read no further than the limit', async () => {
 })
 
 // Only root may give files away.
-test.runIf(process.getuid?.() === 0)('a file that belongs to others stays theirs', async () => {
+testAnywhere.runIf(process.getuid?.() === 0)('a file that belongs to others stays theirs', async () => {
   await writeFile(there('theirs'), 'old')
   execFileSync('chown', ['12:12', there('theirs')])
   await chmod(there('theirs'), 0o664)
@@ -132,7 +135,7 @@ test.runIf(process.getuid?.() === 0)('a file that belongs to others stays theirs
   expect([found, await readFile(there('theirs'), 'utf8')]).toEqual(['12:12 664\n', 'new'])
 })
 
-test.runIf(process.getuid?.())(
+testAnywhere.runIf(process.getuid?.())(
   'where only one command has room, the next one runs once it is stopped',
   async () => {
     const small = await startSshServer(['MaxSessions 2'])

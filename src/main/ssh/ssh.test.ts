@@ -2,13 +2,16 @@ import { execFileSync, spawn } from 'node:child_process'
 import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test as testAnywhere } from 'vitest'
 import type { ChangedHostKey, SshConnectionChange } from '#shared/services/ssh.ts'
 import { startScriptedSshServer } from '#tests/peers/ssh-server/scripted-ssh-server.ts'
 import { startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { endProcess } from '#tests/support/end-process.ts'
 import { startKeyring } from '#tests/support/keyring.ts'
+
+/** The server and its machine are those of Linux. */
+const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let app: Application
 beforeAll(async () => {

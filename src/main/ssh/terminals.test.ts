@@ -2,11 +2,14 @@ import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test as testAnywhere } from 'vitest'
 import type { SshSessionInfo, TerminalOutput } from '#shared/services/ssh.ts'
 import { startScriptedSshServer } from '#tests/peers/ssh-server/scripted-ssh-server.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
+
+/** The server and its machine are those of Linux. */
+const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let server: SshServer
 let app: Application

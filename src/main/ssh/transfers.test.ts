@@ -14,10 +14,13 @@ import {
 } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test as testAnywhere } from 'vitest'
 import type { SshUploadEvent } from '#shared/services/ssh.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
+
+/** The server and its machine are those of Linux. */
+const test = testAnywhere.runIf(process.platform !== 'win32')
 
 const SIZE = 200_000_000
 const connectionId = 'box'
@@ -206,7 +209,7 @@ test('a download is whole, or leaves what was there', async () => {
   expect(execFileSync('cmp', [there('big'), here('copy')]).toString()).toBe('')
 })
 
-test.runIf(process.getuid?.())(
+testAnywhere.runIf(process.getuid?.())(
   'a folder of which a part may not be read is not packed without it',
   async () => {
     await mkdir(there('half/closed'), { recursive: true })

@@ -9,6 +9,9 @@ import { item, numberedHeading, writeWordFile } from '#tests/support/word-file.t
 import { makeWorkbook } from '#tests/support/workbook.ts'
 import type { ToolContext } from './tool-types.ts'
 
+/** Windows lets only administrators make links, and limits no process. */
+const testOnLinux = test.runIf(process.platform === 'linux')
+
 let app: Application
 let context: ToolContext
 let registry: typeof import('../agent/tool-registry.ts').toolRegistry
@@ -349,7 +352,7 @@ test.each<[string, Partial<ToolContext>]>([
   expect(await readFile(file('a.txt'), 'utf8')).toBe('one and two')
 })
 
-test('no link in the folder leads an agent out of it unasked', async () => {
+testOnLinux('no link in the folder leads an agent out of it unasked', async () => {
   const outside = `${context.workingFolder}-outside`
   await mkdir(join(outside, 'deep'), { recursive: true })
   await writeFile(join(outside, 'key'), 'secret')
@@ -388,6 +391,11 @@ test('no agent changes a file of the application unasked, wherever it works', as
     'each time',
     true,
   ])
+})
+
+testOnLinux('no agent changes a file of the application through a link, wherever it works', async () => {
+  const atHome = { ...context, workingFolder: app.home }
+  const settings = join(app.dataDir, 'settings.json')
   await symlink(app.dataDir, file('own'))
   const path = join(file('own'), 'settings.json')
   // Once another file outside was allowed, this one would not be asked about.
@@ -417,7 +425,9 @@ test('whatever makes other programs run a command is asked about each time', asy
     false,
     false,
   ])
+})
 
+testOnLinux('no link hides that something makes other programs run a command', async () => {
   await mkdir(file('.git'))
   await symlink('.git', file('settings'))
   const refusal = { error: expect.stringMatching(/through a link to .*\.git\/config\. To write there/) }
@@ -425,7 +435,7 @@ test('whatever makes other programs run a command is asked about each time', asy
   expect(await run('Write', { file_path: '.git/config', content: 'x' })).toMatchObject({ success: true })
 })
 
-test('a bot reaches nothing beyond its permissions, whatever way a path takes', async () => {
+testOnLinux('a bot reaches nothing beyond its permissions, whatever way a path takes', async () => {
   const secret = join(app.home, 'secret')
   await writeFile(secret, 'secret')
   await symlink(app.home, file('home'))
@@ -461,7 +471,7 @@ test('a session on another machine never touches the files of this one', async (
   expect(await readFile(file('a.txt'), 'utf8')).toBe('here')
 })
 
-test('a full disk leaves the file as it was', async () => {
+testOnLinux('a full disk leaves the file as it was', async () => {
   await writeFile(file('a.txt'), 'old')
   await run('Read', { file_path: 'a.txt' })
   spawnSync('prlimit', ['--pid', `${app.process.pid}`, '--fsize=5000:unlimited'])

@@ -1,12 +1,15 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test as testAnywhere, vi } from 'vitest'
 import { encodeText } from '#shared/encode-text.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { ToolContext } from './tool-types.ts'
+
+/** The server and its machine are those of Linux. */
+const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let server: SshServer
 let app: Application

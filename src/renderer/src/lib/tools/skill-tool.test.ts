@@ -18,7 +18,11 @@ test('a skill tells where its scripts lie, unless the agent works where they can
     return String((await registry.execute('Skill', { SkillName }, context)).content)
   }
   const text = await load("it's")
-  expect(text).toContain(`python '${app.dataDir}/skills/it'\\''s/scripts/foo.py'`)
+  const script =
+    process.platform === 'win32'
+      ? `"${app.dataDir}\\skills\\it's/scripts/foo.py"`
+      : `'${app.dataDir}/skills/it'\\''s/scripts/foo.py'`
+  expect(text).toContain(`python ${script}`)
   expect(text).toMatch(/<\/skill_context>\n\nDo it\.$/)
   expect(await load("it's", 'server')).toContain('cannot reach it')
   expect(await load('')).toBe('{"error":"SkillName is required"}')

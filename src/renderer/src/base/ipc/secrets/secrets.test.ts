@@ -6,6 +6,7 @@ import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
 import { openPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 
+/** Each Windows has a keyring, which is never locked. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 let keyring: Keyring | undefined
 let app: Application
@@ -72,22 +73,25 @@ testOnLinux('a key that an earlier version left in the file moves to the keyring
   }
 })
 
-test('without a keyring it stays in the file, its only lasting place, until the user replaces it', async () => {
-  await startWithProviders({ id: 'old', apiKey: 'left-key' })
-  for (const name of ['First page', 'Reloaded page']) {
+testOnLinux(
+  'without a keyring it stays in the file, its only lasting place, until the user replaces it',
+  async () => {
+    await startWithProviders({ id: 'old', apiKey: 'left-key' })
+    for (const name of ['First page', 'Reloaded page']) {
+      const { getState, keysOf } = await loadPage()
+      expect(keysOf('old')).toEqual(['left-key'])
+      getState().updateProvider('old', { name })
+      await vi.waitFor(async () => expect(await configFile()).toContain(name), SOON)
+      expect(await configFile()).toContain('left-key')
+    }
+    await restart()
     const { getState, keysOf } = await loadPage()
     expect(keysOf('old')).toEqual(['left-key'])
-    getState().updateProvider('old', { name })
-    await vi.waitFor(async () => expect(await configFile()).toContain(name), SOON)
-    expect(await configFile()).toContain('left-key')
-  }
-  await restart()
-  const { getState, keysOf } = await loadPage()
-  expect(keysOf('old')).toEqual(['left-key'])
-  getState().updateProvider('old', { apiKey: 'typed-key' })
-  await vi.waitFor(async () => expect(await configFile()).not.toContain('left-key'), SOON)
-  expect(await configFile()).not.toContain('typed-key')
-})
+    getState().updateProvider('old', { apiKey: 'typed-key' })
+    await vi.waitFor(async () => expect(await configFile()).not.toContain('left-key'), SOON)
+    expect(await configFile()).not.toContain('typed-key')
+  },
+)
 
 testOnLinux('a locked keyring loses no key and is reported; once open, it keeps them all', async () => {
   keyring = await startKeyring()

@@ -1,8 +1,11 @@
 import { execFileSync } from 'node:child_process'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test as testAnywhere } from 'vitest'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
+
+/** The server and its machine are those of Linux. */
+const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let server: SshServer
 let app: Application
