@@ -15,6 +15,7 @@ export interface ApiProxy {
 export interface ExchangeWords extends FailureWords {
   reason:
     | 'unreachable'
+    | 'noAddress'
     | 'keyUnreadable'
     | 'proxyFailed'
     | 'proxyScripted'

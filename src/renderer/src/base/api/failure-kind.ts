@@ -49,21 +49,9 @@ function isBeyondLimit(message: string): boolean {
   return Number(requested) > Number(limit) || /extra usage is required for long context/i.test(message)
 }
 
-/** What has happened where no service has answered, or its answer has ended too early. */
-const INTERRUPTIONS = [
-  'noAddress',
-  'keyUnreadable',
-  'proxyFailed',
-  'proxyScripted',
-  'wrongClock',
-  'intercepted',
-  'timedOut',
-  'brokeOff',
-] as const
-
 /** What happened, by what the host knows or the service says of it; undefined when no server was reached. */
 export function findFailureKind({ message: said, status, words, errorType = '' }: Failure) {
-  if (words) return INTERRUPTIONS.find((kind) => kind === words.reason)
+  if (words) return words.reason === 'unreachable' ? undefined : words.reason
   const message = `${said} ${errorType}`.trim()
   if (isBeyondLimit(message)) return 'tooLong'
   const answer = ANSWERS.find(

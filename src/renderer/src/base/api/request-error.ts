@@ -1,4 +1,4 @@
-import type { Failed, FailureWords } from '#shared/answers.ts'
+import type { ExchangeWords } from '#shared/services/api-proxy.ts'
 
 /** A request that did not bring what it was made for. */
 export class RequestError extends Error {
@@ -8,8 +8,8 @@ export class RequestError extends Error {
   /** What a busy service has asked for. */
   readonly retryAfterMs: number | undefined
   /** What has happened on the way. */
-  readonly words: FailureWords | undefined
-  constructor(message: string, status?: number, retryAfterMs?: number, words?: FailureWords) {
+  readonly words: ExchangeWords | undefined
+  constructor(message: string, status?: number, retryAfterMs?: number, words?: ExchangeWords) {
     super(message)
     this.status = status
     this.retryAfterMs = retryAfterMs
@@ -18,14 +18,15 @@ export class RequestError extends Error {
 }
 
 /** Of a server that has not answered. */
-export const unanswered = ({ error, words }: Failed) => new RequestError(error, undefined, undefined, words)
+export const unanswered = ({ error, words }: { error: string; words: ExchangeWords }) =>
+  new RequestError(error, undefined, undefined, words)
 
 /** What there is to know of one, wherever it was noticed. */
 export interface Failure {
   message: string
   status?: number | undefined
   retryAfterMs?: number | undefined
-  words?: FailureWords | undefined
+  words?: ExchangeWords | undefined
   /** Of one that came within an answer: what its service calls it. */
   errorType?: string
 }

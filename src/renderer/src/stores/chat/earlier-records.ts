@@ -63,7 +63,7 @@ function readUndelivered(block: FailureBlock): FailureBlock {
 
 function readResult(block: ToolResultBlock, name = ''): ToolResultBlock {
   if (block.failure || block.isError === false) return block
-  const failure = readEarlierFailure({ name, output: block.content, isError: block.isError })
+  const failure = readEarlierFailure(name, block.content, block.isError)
   return failure ? { ...block, isError: true, failure } : block
 }
 
@@ -95,22 +95,19 @@ const REASONS: [RegExp, string][] = [
 /** Tools that once answered in plain sentences, with "success" in those that have changed a file. */
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'Delete']
 
-interface EarlierCall {
-  name: string
-  output?: ToolResultContent | undefined
-  error?: string | undefined
-  /** Undefined where nobody had said so. */
-  isError: boolean | undefined
-}
-
-/** Why a call has failed that says so in words alone. */
-export function readEarlierFailure({ name, output, error, isError }: EarlierCall): CallFailure | undefined {
+/** Why a call has failed that says so in words alone; some have them beside their output. */
+export function readEarlierFailure(
+  name: string,
+  output: ToolResultContent | undefined,
+  isError: boolean | undefined,
+  error?: string,
+): CallFailure | undefined {
   const { header, body: text } = splitSubAgentHeader(typeof output === 'string' ? output : '')
   const exitCode = name === 'Bash' && !error && /^\{"exitCode":(-?\d+)/.exec(text)?.[1]
   if (exitCode) return Number(exitCode) ? { reason: 'exitCode', error: `exit ${exitCode}` } : undefined
   const isRefusal = FILE_TOOLS.includes(name) && text !== '' && !text.includes('success')
   const said = error ?? readError(text) ?? (isError || isRefusal ? text : undefined)
-  if (said === undefined) return undefined
+  if (!said) return undefined
   const words = said.replace(/^Error: /, '')
   if (header !== undefined) return { reason: 'subAgent', error: words }
   const code = /^(?:[A-Z][\w ]* failed: )?(E[A-Z]{3,}):/.exec(words)?.[1]

@@ -50,12 +50,15 @@ export function viewToolCall(
   const ended = stored && viewResult(stored)
   if (!live) return { ...call, ...(ended ?? (notBegun ? NOT_BEGUN : { status: 'unknown' })) }
   const { status, startedAt, completedAt } = live
-  const failure =
-    status === 'error' ? (live.failure ?? readEarlierFailure({ ...live, isError: true })) : undefined
+  const failure = status === 'error' ? (live.failure ?? readEarlier(live)) : undefined
   // The stored result is whole; the live one was cut where it is long.
   const output = ended ? ended.output : failure && !hasOutput(failure) ? undefined : live.output
   return { ...call, output, status, failure, startedAt, completedAt }
 }
+
+/** Of helpers, the stores keep the calls for as long as their conversation. */
+const readEarlier = ({ name, output, error }: ToolCallState & { error?: string }) =>
+  readEarlierFailure(name, output, true, error)
 
 const NOT_BEGUN = { status: 'error', failure: ending('notBegun') } as const
 
