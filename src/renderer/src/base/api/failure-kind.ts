@@ -23,6 +23,13 @@ const ANSWERS = [
   { kind: 'proxyFailed', status: 407 },
   { kind: 'timedOut', status: 408 },
   { kind: 'intercepted', status: 511 },
+  /** Servers that know no such path: mostly the end of the address is missing. */
+  {
+    kind: 'noModelServer',
+    status: 405,
+    words:
+      /Unexpected endpoint or method|Invalid URL \(|404 page not found|Cannot POST|"detail": ?"Not Found"|<title>404/i,
+  },
   {
     kind: 'unknownModel',
     status: 404,

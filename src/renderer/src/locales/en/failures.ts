@@ -27,7 +27,8 @@ export const enFailures = {
   tooManyRequests: '{{service}} is getting too many requests from you: wait a minute, then try again.',
   outOfOrder: '{{service}} is not working at the moment: try again in a few minutes.',
   requestRefused: '{{service}} refused the request: choose another model, or start a new conversation.',
-  noModelServer: '{{service}} did not answer as a model does: check the API Address in Settings.',
+  noModelServer:
+    '{{service}} did not answer as a model does: check the API Address in Settings. It may lack its end, such as /v1.',
   timedOut: '{{service}} did not answer in time: try again.',
   brokeOff: 'The answer from {{service}} broke off: try again.',
   unreachable: '{{service}} cannot be reached: check your connection, and the API Address in Settings.',

@@ -19,7 +19,7 @@ export const zhFailures: typeof enFailures = {
   tooManyRequests: '{{service}} 收到的请求过多，请稍等一分钟后重试。',
   outOfOrder: '{{service}} 暂时出现故障，请几分钟后重试。',
   requestRefused: '{{service}} 拒绝了该请求，请选择其他模型或新建会话。',
-  noModelServer: '{{service}} 返回的不是模型的回答，请在设置中检查 API 代理地址。',
+  noModelServer: '{{service}} 返回的不是模型的回答，请在设置中检查 API 代理地址，末尾可能缺少 /v1 等路径。',
   timedOut: '{{service}} 未能及时回答，请重试。',
   brokeOff: '{{service}} 的回答中断了，请重试。',
   unreachable: '无法连接 {{service}}，请检查网络，并在设置中检查 API 代理地址。',

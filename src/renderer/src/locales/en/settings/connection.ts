@@ -28,7 +28,8 @@ export const connection = {
   tooManyRequests: '{{service}} is getting too many requests from you: wait a minute, then try again.',
   outOfOrder: '{{service}} is not working at the moment: try again in a few minutes.',
   requestRefused: '{{service}} refused the request: try another model.',
-  noModelServer: 'There is no model service at this address: check the API Address.',
+  noModelServer:
+    'There is no model service at this address: check the API Address. It may lack its end, such as /v1.',
   timedOut: '{{service}} did not answer in time: check your network connection and the API Address.',
   brokeOff: 'The connection to {{service}} broke off: try again.',
   unreachable: '{{service}} cannot be reached: check your network connection and the API Address.',

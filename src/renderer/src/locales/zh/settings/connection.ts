@@ -20,7 +20,7 @@ export const connection: typeof en.connection = {
   tooManyRequests: '{{service}} 收到的请求过多，请稍等一分钟后重试。',
   outOfOrder: '{{service}} 暂时出现故障，请几分钟后重试。',
   requestRefused: '{{service}} 拒绝了该请求，请换一个模型重试。',
-  noModelServer: '此地址上没有模型服务，请检查 API 代理地址。',
+  noModelServer: '此地址上没有模型服务，请检查 API 代理地址，末尾可能缺少 /v1 等路径。',
   timedOut: '{{service}} 未能及时回答，请检查网络和 API 代理地址。',
   brokeOff: '与 {{service}} 的连接中断了，请重试。',
   unreachable: '无法连接 {{service}}，请检查网络和 API 代理地址。',

@@ -58,7 +58,7 @@ function findKind(failure: Failure, provider: ProviderRecord, isCatalogue: boole
   if (kind === 'keyRefused' && isBySignIn(provider)) return 'signInOver'
   // Some say so where the key is not allowed to do what was asked.
   if (failure.status === 403 && kind === 'requestRefused') return 'keyRefused'
-  if (kind === 'unknownModel' && isCatalogue) return 'noCatalogue'
+  if (failure.status === 404 && isCatalogue) return 'noCatalogue'
   if (kind) return kind === 'tooLong' ? 'requestRefused' : kind
   if (globalThis.navigator?.onLine === false) return 'offline'
   return provider.useSystemProxy ? 'unreachableByProxy' : 'unreachable'
