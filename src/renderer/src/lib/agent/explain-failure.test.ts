@@ -38,9 +38,13 @@ test.each<[string, Script, string]>([
   [
     'a web page',
     [{ raw: '<!doctype html><title>Sign in</title>' }],
-    'Ours 返回的不是模型的回答，请在设置中检查 API 代理地址。',
+    'Ours 返回的不是模型的回答，请在设置中检查 API 代理地址，末尾可能缺少 /v1 等路径。',
   ],
-  ['the way to a web page', refuse(302, ''), 'Ours 返回的不是模型的回答，请在设置中检查 API 代理地址。'],
+  [
+    'the way to a web page',
+    refuse(302, ''),
+    'Ours 返回的不是模型的回答，请在设置中检查 API 代理地址，末尾可能缺少 /v1 等路径。',
+  ],
   ['an empty answer', [], 'Ours 返回了空的回答，请重试或选择其他模型。'],
 ])('%s is explained in one sentence below the question', async (_name, script, sentence) => {
   const { useChatStore } = await import('../../stores/chat-store.ts')
