@@ -1,6 +1,7 @@
 /** Signing in with a code that the provider sends by SMS or e-mail. */
 import { RequestError } from '../../base/api/request-error.ts'
 import { type JsonObject, parseObject } from '../../base/api/wire-json.ts'
+import { failure } from '../../base/ipc/or-failed.ts'
 import type { ChannelConfig, ChannelType } from '../../stores/provider/records.ts'
 import { LONGEST_REFUSAL, sendAuthRequest } from './auth-request.ts'
 
@@ -25,7 +26,7 @@ export async function verifyChannelCode(
   args: ChannelApplication & ChannelRecipient & { code: string },
 ): Promise<{ accessToken: string }> {
   checkApplication(args)
-  if (!args.code) throw new Error('Missing verification code')
+  if (!args.code) throw failure('noCode', 'Missing verification code')
   const request = buildRequest(args.config.tokenUrl, args, { code: args.code })
   const answer = readAnswer(await sendAuthRequest(request, 'Empty token response'))
   if (!answer.access_token) throw new Error('Missing access_token in response')
@@ -55,8 +56,8 @@ function readAnswer(text: string): JsonObject {
 const ACCEPTED = ['0', '200']
 
 function checkApplication({ config, appId, appToken }: ChannelApplication): void {
-  if (!appId) throw new Error('Missing appId')
-  if (!appToken.trim() && config.requiresAppToken !== false) throw new Error('Missing appToken')
+  if (!appId) throw failure('noAppId', 'Missing appId')
+  if (!appToken.trim() && config.requiresAppToken !== false) throw failure('noAppToken', 'Missing appToken')
 }
 
 function buildRequest(
@@ -64,8 +65,8 @@ function buildRequest(
   { appId, appToken, channelType, mobile, email }: ChannelApplication & ChannelRecipient,
   code: { code?: string },
 ) {
-  if (channelType === 'sms' && !mobile) throw new Error('Missing mobile number')
-  if (channelType === 'email' && !email) throw new Error('Missing email address')
+  if (channelType === 'sms' && !mobile) throw failure('noMobile', 'Missing mobile number')
+  if (channelType === 'email' && !email) throw failure('noEmail', 'Missing email address')
   const recipient = channelType === 'sms' ? { mobile } : { email }
   const token = appToken.trim()
   return {

@@ -5,7 +5,7 @@
 import { nanoid } from 'nanoid'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { orThrow } from '../../base/ipc/or-failed.ts'
+import { failure, orThrow } from '../../base/ipc/or-failed.ts'
 import { isWebAddress } from '../../stores/provider/readiness.ts'
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
 import { openOutside } from '../open-outside.ts'
@@ -28,7 +28,7 @@ export class OAuthAddressError extends Error {
 export async function startOAuthFlow(config: OAuthConfig, signal?: AbortSignal): Promise<OAuthToken> {
   const { authorizeUrl, tokenUrl, clientId, scope, usePkce = true } = config
   if (!authorizeUrl || !tokenUrl || !clientId) {
-    throw new Error('OAuth config missing authorizeUrl/tokenUrl/clientId')
+    throw failure('noConfig', 'OAuth config missing authorizeUrl/tokenUrl/clientId')
   }
   if (!isWebAddress(authorizeUrl)) throw new OAuthAddressError('oauthAuthorizeUrl')
   if (!isWebAddress(tokenUrl)) throw new OAuthAddressError('oauthTokenUrl')
@@ -115,7 +115,7 @@ export function waitForCallback(
     }
     const timer = setTimeout(() => {
       end()
-      reject(new Error('OAuth timed out'))
+      reject(failure('signInTimedOut', 'OAuth timed out'))
     }, timeoutMs)
     const unsubscribe = ipcClient.on('OAuthCallbackServer.callbackReceived', (callback) => {
       if (callback.requestId !== requestId) return

@@ -2,6 +2,7 @@
 
 import { RequestError } from '../../base/api/request-error.ts'
 import { objectOf, parseObject } from '../../base/api/wire-json.ts'
+import { failure } from '../../base/ipc/or-failed.ts'
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
 import { LONGEST_REFUSAL, sendAuthRequest } from './auth-request.ts'
 
@@ -15,7 +16,7 @@ export function exchangeToken(config: OAuthConfig, fields: Record<string, string
 
 export async function refreshOAuthFlow(config: OAuthConfig, refreshToken: string): Promise<OAuthToken> {
   const { tokenUrl, clientId, refreshRequestMode = 'form', refreshRequestHeaders } = config
-  if (!tokenUrl || !clientId) throw new Error('OAuth config missing tokenUrl/clientId')
+  if (!tokenUrl || !clientId) throw failure('noConfig', 'OAuth config missing tokenUrl/clientId')
   const scope = config.refreshScope || config.scope
   const fields = {
     grant_type: 'refresh_token',

@@ -4,6 +4,7 @@
  */
 import { RequestError } from '../../base/api/request-error.ts'
 import { parseObject } from '../../base/api/wire-json.ts'
+import { failure } from '../../base/ipc/or-failed.ts'
 import type { ProviderRecord } from '../../stores/provider/records.ts'
 import { recallProviderSecrets, useProviderStore } from '../../stores/provider-store.ts'
 import {
@@ -102,7 +103,7 @@ function needsSecret({ authMode = 'apiKey', requiresApiKey }: ProviderRecord): b
 export async function startProviderOAuth(providerId: string, signal?: AbortSignal): Promise<void> {
   const { oauthConfig } = requireProvider(providerId)
   if (!oauthConfig?.authorizeUrl || !oauthConfig.tokenUrl || !oauthConfig.clientId) {
-    throw new Error('OAuth config is incomplete')
+    throw failure('noConfig', 'OAuth config is incomplete')
   }
   const oauth = await startOAuthFlow(oauthConfig, signal)
   setProviderAuth(providerId, { authMode: 'oauth', oauth, apiKey: oauth.accessToken })

@@ -1,6 +1,7 @@
-import { errorMessage } from '#shared/error-message.ts'
+import type { Failed } from '#shared/answers.ts'
 import { readReason } from '../../../base/api/reason.ts'
 import { RequestError } from '../../../base/api/request-error.ts'
+import { asFailed } from '../../../base/ipc/or-failed.ts'
 import { OAuthAddressError } from '../../../lib/provider-sign-in/oauth-flow.ts'
 import { withNote } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
@@ -8,15 +9,17 @@ import { isSignedIn } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 
-/** What the user has left out, by what the sign-in says of it. */
+/** What the user has left out. */
 const MISSING = {
-  'OAuth config': 'oauthConfigMissing',
-  'Missing appId': 'channelAppIdPlaceholder',
-  'Missing appToken': 'channelAppTokenPlaceholder',
-  'Missing verification code': 'channelCodePlaceholder',
-  'Missing mobile number': 'channelMobilePlaceholder',
-  'Missing email address': 'channelEmailPlaceholder',
+  noConfig: 'oauthConfigMissing',
+  noAppId: 'channelAppIdPlaceholder',
+  noAppToken: 'channelAppTokenPlaceholder',
+  noCode: 'channelCodePlaceholder',
+  noMobile: 'channelMobilePlaceholder',
+  noEmail: 'channelEmailPlaceholder',
 } as const
+
+const isMissing = (reason = ''): reason is keyof typeof MISSING => Object.hasOwn(MISSING, reason)
 
 /** In one sentence of the user's language, with the service's own words behind it. */
 export function explainSignIn(error: unknown, provider: ProviderRecord): string {
@@ -24,13 +27,12 @@ export function explainSignIn(error: unknown, provider: ProviderRecord): string 
     const field = texts.t(`provider.${error.field}`, { ns: 'settings' })
     return texts.t('provider.oauthAddressInvalid', { ns: 'settings', field })
   }
-  const message = errorMessage(error)
-  const missing = Object.entries(MISSING).find(([beginning]) => message.startsWith(beginning))?.[1]
-  if (missing) return texts.t(`provider.${missing}`, { ns: 'settings' })
-  const kind = error instanceof RequestError ? findRefusal(error, provider) : findEnd(message)
+  const failed = asFailed(error)
+  const reason = failed.words?.reason
+  if (isMissing(reason)) return texts.t(`provider.${MISSING[reason]}`, { ns: 'settings' })
+  const kind = error instanceof RequestError ? findRefusal(error, provider) : findEnd(failed)
   const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: shownProviderName(provider) })
-  const reason = readReason(message)
-  return withNote(sentence, reason)
+  return withNote(sentence, readReason(failed.error))
 }
 
 function findRefusal({ status, message }: RequestError, provider: ProviderRecord) {
@@ -42,7 +44,7 @@ function findRefusal({ status, message }: RequestError, provider: ProviderRecord
   return /invalid_grant|refresh_token/.test(message) && isSignedIn(provider) ? 'signInOver' : 'signInRefused'
 }
 
-function findEnd(message: string) {
-  if (message.includes('EADDRINUSE')) return 'returnTaken'
-  return message === 'OAuth timed out' ? 'signInTimedOut' : 'signInRefused'
+function findEnd({ code, words }: Failed) {
+  if (code === 'EADDRINUSE') return 'returnTaken'
+  return words?.reason === 'signInTimedOut' ? words.reason : 'signInRefused'
 }
