@@ -82,8 +82,9 @@ export function findFailureKind({ message: said, status, words, errorType = '' }
 const FILTERED =
   /data_?inspection|content[_ ](filter|management policy|exists risk)|SensitiveContent|"code": ?"1301"|敏感内容|(prompt|input|request)\b.{1,40}\bflagged/i
 
-export const isByFilter = ({ message, errorType = '' }: Failure): boolean =>
-  FILTERED.test(`${message} ${errorType}`)
+export const isByFilter = ({ message, status, errorType = '' }: Failure): boolean =>
+  // Where a field is wrong, some repeat all that was asked, which may be about filters.
+  status !== 422 && FILTERED.test(`${message} ${errorType}`)
 
 /**
  * Whether the conversation is more than the model takes; each service has its own words for it. It may also be more than

@@ -36,6 +36,7 @@ test('JSON for the program itself stays an argument, and a block without its end
 
 test.each<[string, object | undefined]>([
   ['npx -y @a/b "/my files"', { command: 'npx', args: ['-y', '@a/b', '/my files', 'more'] }],
+  ['env KEY=k npx @a/b', { command: 'npx', args: ['@a/b', 'more'], env: { KEY: 'k', OLD: '1' } }],
   ['KEY=k npx @a/b', { command: 'npx', args: ['@a/b', 'more'], env: { KEY: 'k', OLD: '1' } }],
   [
     '"C:\\Program Files\\node.exe" C:\\a.js',

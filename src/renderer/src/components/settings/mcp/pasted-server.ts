@@ -43,7 +43,9 @@ const VARIABLE = /^\w+=/
 /** What stands behind the program goes to the arguments, and what stands before it to the variables. */
 export function splitCommandLine({ command = '', args = '', env = '' }: Texts): McpServerPatch | undefined {
   const isLine = !PATH_WITH_BLANK.test(command) && !findOddLine('command', command)
-  const words = isLine ? (toPatch('args', command).args ?? []) : []
+  const all = isLine ? (toPatch('args', command).args ?? []) : []
+  // A key that the program "env" was given would be no secret among its arguments.
+  const words = all[0] === 'env' ? all.slice(1) : all
   const start = words.findIndex((word) => !VARIABLE.test(word))
   const program = words[start]
   if (!program || program === command.trim()) return undefined

@@ -52,7 +52,7 @@ export const mcp = {
     wrongPath:
       'The server answers, but has nothing at this address. Check its path, such as /mcp at the end.',
     proxyFailed: 'Your proxy does not lead there. Check your system’s proxy settings.',
-    refused: 'The server wants a sign-in. Check the headers.',
+    refused: 'The server wants a sign-in. Check its key, in the headers or environment variables.',
     unreachable: 'Nobody answers at this address. Check it, and whether the server is running.',
     silent: 'The server did not answer in time.',
     closed: 'The server has ended the connection.',

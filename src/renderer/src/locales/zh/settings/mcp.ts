@@ -53,7 +53,7 @@ export const mcp: typeof en.mcp = {
     packageMissing: '没有此名称或版本的软件包，请检查参数。',
     wrongPath: '服务器有响应，但此地址上没有内容。请检查路径，例如末尾的 /mcp。',
     proxyFailed: '代理服务器没有转发请求，请检查系统的代理设置。',
-    refused: '服务器要求登录，请检查请求头。',
+    refused: '服务器要求登录，请检查请求头或环境变量中的密钥。',
     unreachable: '此地址没有响应，请检查地址，并确认服务器正在运行。',
     silent: '服务器未能及时响应。',
     closed: '服务器已断开连接。',
