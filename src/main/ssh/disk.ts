@@ -26,6 +26,8 @@ const READ_ONLY = 1
 /** As much as a current OpenSSH takes at once, and what every server takes. */
 export const LARGEST_PIECE = 255 * 1024
 const PIECE_FOR_ALL = 31 * 1024
+/** As most systems allow. */
+const MOST_LINKS = 40
 
 /** Its client knows how much the server takes at once. More than that it would send in steps, each after the answer to the last. */
 interface Limits {
@@ -56,7 +58,21 @@ export class Disk {
     return posix.join(await this.#home, path.slice(1))
   }
 
-  realpath = (path: string) => this.#ask<string>('realpath', path, (done) => this.#sftp.realpath(path, done))
+  /** Some servers only make a path absolute here. So each part of it is asked for where it leads, in the same moment. */
+  async realpath(path: string, left = MOST_LINKS): Promise<string> {
+    const parts = [...path.matchAll(/[^/]+/g)].map(({ index, 0: name }) => path.slice(0, index + name.length))
+    const [real, ...links] = await Promise.all([
+      this.#ask<string>('realpath', path, (done) => this.#sftp.realpath(path, done)),
+      ...parts.map((part) => this.readlink(part).catch(() => null)),
+    ])
+    const first = links.findIndex((link) => link !== null)
+    const [part, link] = [parts[first], links[first]]
+    if (!part || !link || real !== posix.resolve('/', path)) return real
+    if (!left) throw Object.assign(new Error(`ELOOP: too many links, realpath '${path}'`), { code: 'ELOOP' })
+    // Not joined: ".." behind another link leads up from where that one leads.
+    const target = posix.isAbsolute(link) ? link : `${posix.dirname(part)}/${link}`
+    return this.realpath(target + path.slice(part.length), left - 1)
+  }
   stat = (path: string) => this.#ask<Stats>('stat', path, (done) => this.#sftp.stat(path, done))
   lstat = (path: string) => this.#ask<Stats>('lstat', path, (done) => this.#sftp.lstat(path, done))
   readlink = (path: string) => this.#ask<string>('readlink', path, (done) => this.#sftp.readlink(path, done))

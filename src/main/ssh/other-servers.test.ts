@@ -120,7 +120,8 @@ test.each([
   // As its user has set it there.
   expect((await lstat(there('file'))).mode & 0o777).toBe(0o775 & ~process.umask())
   await chmod(there('file'), 0o640)
-  const change = { connectionId, path: '~/app/file', content: `${content}中` }
+  await symlink('file', there('link'))
+  const change = { connectionId, path: '~/app/link', content: `${content}中` }
   expect(await app.invoke('SshService.writeFile', change)).toEqual({ success: true })
   expect(await app.invoke('SshService.readText', { connectionId, path: '~/app/file' })).toEqual({
     content: change.content,
@@ -140,7 +141,7 @@ test.each([
   expect(await app.invoke('SshService.downloadFile', download)).toEqual({ success: true })
   expect(await readFile(here('copy'), 'utf8')).toBe(change.content)
   expect((await lstat(here('copy'))).mode & 0o777).toBe(0o640 & ~process.umask())
-  expect((await readdir(there())).sort()).toEqual(['file', '项目'])
+  expect((await readdir(there())).sort()).toEqual(['file', 'link', '项目'])
 })
 
 test('a distant folder is whole for everybody who asks for it at the same time', async () => {

@@ -1,13 +1,14 @@
 /**
- * A server that is not OpenSSH: it takes files in small pieces, its file service knows nothing beyond the usual, and a file
- * gets any name, also one that is taken. It can cut a line between any two steps.
+ * A server that is not OpenSSH: it takes files in small pieces, its file service knows nothing beyond the usual, a file
+ * gets any name, also one that is taken, and a path is made absolute with its links left in it. It can cut a line between
+ * any two steps.
  */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, posix } from 'node:path'
 import type { Readable } from 'node:stream'
 import ssh2, { type Connection, type ServerChannel } from 'ssh2'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
@@ -24,7 +25,9 @@ export interface OtherSshServer {
   close(): Promise<void>
 }
 
+const REAL_PATH = 16
 const RENAME = 18
+const NAMES = 104
 const MOST_SESSIONS = 10
 const FILE_SERVICE = '/usr/lib/openssh/sftp-server'
 const BEYOND_THE_USUAL =
@@ -52,18 +55,20 @@ export async function startOtherSshServer({ room, delay = 0 }: Differences = {})
   }
 
   const serveFiles = (channel: ServerChannel) => {
-    const service = start(`${FILE_SERVICE} -d ${home} -P ${BEYOND_THE_USUAL}`)
-    readMessages(channel, (message) => {
-      if (message[4] === RENAME) rmSync(readNewName(message), { force: true })
-      service.stdin.write(message)
-    })
-    channel.once('close', () => service.stdin.end())
-    service.stdin.on('error', () => undefined)
-    readMessages(service.stdout, (message) => {
+    const tell = (message: Buffer) => {
       stepsLeft--
       if (stepsLeft > 0) channel.write(message)
       else if (stepsLeft === 0) cut()
+    }
+    const service = start(`${FILE_SERVICE} -d ${home} -P ${BEYOND_THE_USUAL}`)
+    readMessages(channel, (message) => {
+      if (message[4] === RENAME) rmSync(readNewName(message), { force: true })
+      if (message[4] === REAL_PATH) tell(nameOne(message, posix.resolve(home, readName(message))))
+      else service.stdin.write(message)
     })
+    channel.once('close', () => service.stdin.end())
+    service.stdin.on('error', () => undefined)
+    readMessages(service.stdout, tell)
     service.stdout.on('end', () => channel.end())
   }
   const runCommand = (channel: ServerChannel, command: string) => {
@@ -139,8 +144,21 @@ function readMessages(stream: Readable, take: (message: Buffer) => void): void {
   })
 }
 
-/** Behind length, kind and number of the message, and the old name. */
-function readNewName(message: Buffer): string {
-  const start = 9 + 4 + message.readUInt32BE(9)
-  return message.toString('utf8', start + 4, start + 4 + message.readUInt32BE(start))
+/** Behind length, kind and number of the message. */
+const readName = (message: Buffer, start = 9) =>
+  message.toString('utf8', start + 4, start + 4 + message.readUInt32BE(start))
+/** Behind the old name. */
+const readNewName = (message: Buffer) => readName(message, 9 + 4 + message.readUInt32BE(9))
+
+/** The answer to a message: one name, which nothing more is said of. */
+function nameOne(asked: Buffer, name: string): Buffer {
+  const withLength = (bytes: Buffer) => {
+    const length = Buffer.alloc(4)
+    length.writeUInt32BE(bytes.length)
+    return Buffer.concat([length, bytes])
+  }
+  const one = Buffer.of(0, 0, 0, 1)
+  const nothing = Buffer.alloc(8)
+  const body = [Buffer.of(NAMES), asked.subarray(5, 9), one, withLength(Buffer.from(name)), nothing]
+  return withLength(Buffer.concat(body))
 }
