@@ -10,6 +10,7 @@ import { NO_EDITOR, PYTHON } from '../commands/start-command.ts'
 import type { Host } from '../host.ts'
 import { lostWhileRunning } from './failure.ts'
 import type { Lines } from './lines.ts'
+import { expectSharedFolders } from './shared-folders.ts'
 import { startScript, unlessStopped } from './start-script.ts'
 import { findSystem } from './system.ts'
 
@@ -51,14 +52,18 @@ async function run(
 ): Promise<CommandResult> {
   const server = lines.server(connectionId)
   const { signal } = options
-  const starting = findSystem(server).then(({ env, shellPath }) =>
-    startScript(server, `exec ${quoteForShell(shellPath)} -c ${quoteForShell(command)}`, {
+  const start = async () => {
+    const [{ env, shellPath }] = await Promise.all([
+      findSystem(server),
+      cwd && expectSharedFolders(server, signal),
+    ])
+    return startScript(server, `exec ${quoteForShell(shellPath)} -c ${quoteForShell(command)}`, {
       cwd,
       env: { ...env, ...PYTHON, ...NO_EDITOR },
-    }),
-  )
+    })
+  }
   try {
-    const started = await unlessStopped(starting, signal)
+    const started = await unlessStopped(start(), signal)
     const result = await followCommand(started, options)
     const { exitCode, signalCode } = started.child
     if (signal.aborted || exitCode !== null || signalCode) return result

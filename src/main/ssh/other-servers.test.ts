@@ -144,6 +144,32 @@ test.each([
   expect((await readdir(there())).sort()).toEqual(['file', 'link', '项目'])
 })
 
+test('where commands see other folders than the file service, they get no path of it', async () => {
+  const shellHome = await mkdtemp(join(tmpdir(), 'zenthari-shell-'))
+  const server = await startOtherSshServer({ shellHome })
+  onTestFinished(async () => {
+    await Promise.all([server.close(), rm(shellHome, { recursive: true })])
+  })
+  await save('storage', server.connection)
+  for (const home of [server.home, shellHome]) {
+    await mkdir(join(home, 'app/old/deep'), { recursive: true })
+    await writeFile(join(home, 'app/old/deep/file'), '')
+    await symlink('..', join(home, 'app/old/link'))
+  }
+  const before = await describeFolder(shellHome)
+  const place = { connectionId: 'storage', path: '~/app/old' }
+  const refused = { error: expect.stringContaining('see other folders') }
+  const command = { connectionId: 'storage', command: 'rm -rf *', cwd: '~/app/old' }
+  expect(await app.invoke('SshService.execCommand', command)).toMatchObject(refused)
+  expect(await app.invoke('SshService.globFiles', { ...place, pattern: '**' })).toMatchObject(refused)
+  expect(await app.invoke('SshService.zipDir', place)).toMatchObject(refused)
+  await mkdir(here('new'))
+  expect(await upload('storage', 'new')).toMatchObject({ words: { reason: 'otherFolders' } })
+  expect(await app.invoke('SshService.deletePath', place)).toEqual({ success: true })
+  expect(await readdir(join(server.home, 'app'))).toEqual([])
+  expect(await describeFolder(shellHome)).toEqual(before)
+})
+
 test('a distant folder is whole for everybody who asks for it at the same time', async () => {
   const server = await startSshServer()
   const way = await startLongWay(server.port, 80)

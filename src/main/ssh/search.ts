@@ -24,6 +24,7 @@ import { createFinder, toExtended, toPerl } from './grep-expression.ts'
 import { lookAt } from './look-at.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
+import { expectSharedFolders } from './shared-folders.ts'
 import { findSystem } from './system.ts'
 
 const LIMIT_MS = 30_000
@@ -253,6 +254,7 @@ async function searchFor(
   folder: string,
   { script, separator, signal, enough, take }: Search,
 ): Promise<'complete' | 'enough' | 'timed out'> {
+  await expectSharedFolders(server, signal)
   const limit = AbortSignal.timeout(LIMIT_MS)
   let waiting = ''
   let length = 0

@@ -9,6 +9,7 @@ import { type LargeFile, packFolder, rightsOf } from './pack-folder.ts'
 import { fillFile, ONLY_FOR_THE_USER } from './put-file.ts'
 import { readLocal } from './read-local.ts'
 import { runScript } from './run-script.ts'
+import { expectSharedFolders } from './shared-folders.ts'
 import { CHECK_UNZIP, clear, DISK_FULL, putInPlace, unpack } from './unpack-folder.ts'
 import type { Upload } from './upload.ts'
 
@@ -17,6 +18,7 @@ export const FOLDERS_UNDER_WAY = '.quorvane-tmp'
 
 export async function sendFolder(upload: Upload): Promise<void> {
   const { server, localPath, target, isNew, signal } = upload
+  await expectSharedFolders(server, signal)
   let said = ''
   await runScript(server, `${CHECK_UNZIP}; umask`, { signal, onOutput: (text) => (said += text) })
   const umask = Number.parseInt(said, 8)

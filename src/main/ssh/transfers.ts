@@ -10,6 +10,7 @@ import { unlessUnsupported } from '../unless-unsupported.ts'
 import type { Lines } from './lines.ts'
 import { readFile } from './read-file.ts'
 import { runScript } from './run-script.ts'
+import { expectSharedFolders } from './shared-folders.ts'
 
 /** Beside its place and then into it: a lost line leaves the old file, or none. */
 export async function downloadFile(
@@ -51,6 +52,7 @@ export async function zipDir(
   signal: AbortSignal,
 ): Promise<{ outputPath: string }> {
   const server = lines.server(connectionId)
+  await expectSharedFolders(server, signal)
   const disk = await server.disk()
   const folder = await disk.realpath(await disk.find(path))
   const name = posix.basename(folder)

@@ -186,6 +186,7 @@ export type SshFailureReason =
   | 'closed'
   | 'terminalClosed'
   | 'commandRefused'
+  | 'otherFolders'
   | 'tooFewSessions'
 
 export interface SshSessionInfo {

@@ -38,9 +38,15 @@ interface Differences {
   room?: number
   /** What commands print comes so many milliseconds later, also than their exit code. */
   delay?: number
+  /** What commands find in the place of the user's home folder, as where only files have a root of their own. */
+  shellHome?: string
 }
 
-export async function startOtherSshServer({ room, delay = 0 }: Differences = {}): Promise<OtherSshServer> {
+export async function startOtherSshServer({
+  room,
+  delay = 0,
+  shellHome,
+}: Differences = {}): Promise<OtherSshServer> {
   const home = mkdtempSync(join(tmpdir(), 'zenthari-other-'))
   const env = { ...process.env, HOME: home }
   const start = (command: string) => {
@@ -73,7 +79,10 @@ export async function startOtherSshServer({ room, delay = 0 }: Differences = {})
   }
   const runCommand = (channel: ServerChannel, command: string) => {
     const shell = start(`/bin/sh -c ${quoteForShell(command)}`)
-    channel.pipe(shell.stdin)
+    channel.on('data', (script: Buffer) =>
+      shell.stdin.write(shellHome ? script.toString().replaceAll(home, shellHome) : script),
+    )
+    channel.on('end', () => shell.stdin.end())
     shell.stdin.on('error', () => undefined)
     shell.stdout.on('data', (piece) => setTimeout(() => channel.write(piece), delay))
     shell.stderr.on('data', (piece) => setTimeout(() => channel.stderr.write(piece), delay))

@@ -46,6 +46,8 @@ export const explained: Record<SshFailureReason, string> = {
   closed: '{{host}} has closed the connection.',
   terminalClosed: 'The server has closed the terminal.',
   commandRefused: 'The server has refused to run a command, and this needs one.',
+  otherFolders:
+    'Commands on this server see other folders than its file service (SFTP), and this needs both.',
   tooFewSessions:
     'The server allows too few sessions at the same time. "MaxSessions" in its SSH settings must be 2 or more.',
 }

@@ -1,0 +1,63 @@
+/**
+ * Servers that are made for storage often show their files with another root than their commands have: a path is then another
+ * folder for the one than for the other, or none.
+ */
+import { randomBytes } from 'node:crypto'
+import { posix } from 'node:path'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
+import { unlessMissing } from '../unless-missing.ts'
+import type { Line } from './line.ts'
+import { runScript } from './run-script.ts'
+import type { Server } from './server.ts'
+
+const answers = new WeakMap<Line, Promise<boolean>>()
+
+/** Whether its commands find the folders that its file service shows, under the same paths. */
+export async function sharesFolders(server: Server): Promise<boolean> {
+  const line = await server.line()
+  const known = answers.get(line)
+  if (known) return known
+  const asked = ask(server)
+  answers.set(line, asked)
+  asked.catch(() => answers.delete(line))
+  return asked
+}
+
+/** Before a command gets a path. */
+export async function expectSharedFolders(server: Server, signal: AbortSignal): Promise<void> {
+  const areShared = await unlessAborted(sharesFolders(server), signal)
+  signal.throwIfAborted()
+  if (areShared) return
+  const reason =
+    'Commands on this server see other folders than its file service (SFTP), and this needs both.'
+  throw Object.assign(new Error(reason), { words: { reason: 'otherFolders' } })
+}
+
+/** The one makes a folder, and the other looks for it. */
+async function ask(server: Server): Promise<boolean> {
+  const disk = await server.disk()
+  const name = `.zenthari-${randomBytes(6).toString('hex')}`
+  let sign = posix.join(await disk.find('~'), name)
+  const refusal = await disk.mkdir(sign).catch(() => {
+    sign = `/tmp/${name}`
+    return disk.mkdir(sign).catch((error) => error)
+  })
+  // A full disk takes no folder, and is no other one for that. Only a root of its own has no such place.
+  if (refusal && refusal.code !== 'ENOENT') return true
+  let found = ''
+  let failure: unknown
+  try {
+    await runScript(server, `[ -d ${quoteForShell(sign)} ] && echo found; :`, {
+      onOutput: (text) => {
+        found += text
+      },
+    })
+    return found !== ''
+  } catch (error) {
+    failure = error
+    throw error
+  } finally {
+    void server.cleanUp(failure, async () => (await server.disk()).rmdir(sign).catch(unlessMissing))
+  }
+}
