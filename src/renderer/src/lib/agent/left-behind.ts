@@ -55,8 +55,8 @@ export function describeLeftBehind(
 ): string {
   const names = changedFiles.map((path) => `\`${pathFrom(folder, path)}\``).join(', ')
   const done = [
-    ...(names ? [`you changed ${names}`] : []),
-    ...(hasDoneMore ? [`commands and other tools may have changed ${names ? 'more' : 'files'}`] : []),
+    ...(names ? [`your changes to ${names}`] : []),
+    ...(hasDoneMore ? ['whatever your commands and other tools have done'] : []),
   ]
   return `- This message replaces an earlier one, which was taken back with your answer. What you did for that stays: ${done.join(', and ')}. Check whether it fits this message.`
 }

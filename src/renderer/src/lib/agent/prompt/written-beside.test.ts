@@ -140,12 +140,12 @@ test('who puts a message in other words has the model told what the first answer
   await again.editAndResend('Add a date at the end')
   await rest(id)
   const [first] = page.model.requests.slice(-2)
-  expect(first && readTold(first)).toEqual(leftBehind('you changed `tom.txt`, `log.txt`'))
+  expect(first && readTold(first)).toEqual(leftBehind('your changes to `tom.txt`, `log.txt`'))
 
   await again.editAndResend('Add a date in the middle')
   await rest(id)
   const both = leftBehind(
-    'you changed `tom.txt`, `log.txt`, and commands and other tools may have changed more',
+    'your changes to `tom.txt`, `log.txt`, and whatever your commands and other tools have done',
   )
   expect(lastTold()).toEqual(both)
   await again.retryLastMessage()
