@@ -9,6 +9,9 @@ import { openZip, pack, unpack, writeZip } from './zip.mjs'
 const LARGEST_TEXT = 100 * 1024 * 1024
 const RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
+/** By its relation. It does not hold for a changed file. */
+const SIGNATURE = 'origin'
+
 /** `isTemplate`: only its looks are wanted, so that it may also be a .dotx or .potx file, and have macros. */
 export const openOffice = async (path, kind, options) => readOffice(await readFile(path), path, kind, options)
 
@@ -28,6 +31,14 @@ export function readOffice(bytes, path, kind, { isTemplate = false } = {}) {
     throw new Refusal(`${path} is a file of another kind than its name says: .${kind}.`)
   }
   setKind(office, kind, isTemplate)
+  if (!isTemplate && office.relations('').some(({ type }) => type === SIGNATURE)) {
+    const { toBytes } = office
+    office.toBytes = () => {
+      office.unrelate('', SIGNATURE)
+      console.log('The original is digitally signed. The changed copy is not: tell the user.')
+      return toBytes()
+    }
+  }
   // A small picture of its first page, which folders show.
   if (isTemplate) office.unrelate('', 'thumbnail')
   return office

@@ -2,6 +2,7 @@
  * A table in a workbook also keeps the names of its columns by itself. Where they differ from the cells above it, the file
  * counts as damaged.
  */
+import { TABLE_REFERENCE } from './formula.mjs'
 import { find, findAll, findDeep, get, textOf } from './xml.mjs'
 
 export function renameTableColumns(office) {
@@ -26,9 +27,6 @@ export function renameTableColumns(office) {
     }
   }
 }
-
-/** `Sales[Amount]` and `Sales[[#This Row],[Amount]]`. */
-export const TABLE_REFERENCE = /([\p{L}_\\][\p{L}\p{N}_.\\]*)\[(?:[^[\]]|\[[^[\]]*\])*\]/gu
 
 const renameIn = (formula, renamed) =>
   formula.replace(TABLE_REFERENCE, (reference, table) => {

@@ -1,5 +1,5 @@
 /** Makes room for rows within a sheet. Everything in the workbook that names a place below them moves along. */
-import { Malformed, pushFormula, pushPlace, Unknown } from './formula.mjs'
+import { Malformed, pushFormula, pushPlace, Unknown } from './shared/formula.mjs'
 import { find, findAll, findDeep, get, textOf } from './shared/xml.mjs'
 
 export function insertRows(office, sheets, book, sheet, at, count) {

@@ -1,9 +1,9 @@
 /** Shows what stands in a workbook or CSV file. */
 import { resolve } from 'node:path'
-import { toShown } from './formula.mjs'
 import { parseCell, toLetters } from './shared/cells.mjs'
 import { Refusal, run, writeResult } from './shared/command-line.mjs'
 import { writeCsv } from './shared/csv.mjs'
+import { toShown } from './shared/formula.mjs'
 import { openTable, writeValue } from './shared/workbook.mjs'
 import { textOf } from './shared/xml.mjs'
 

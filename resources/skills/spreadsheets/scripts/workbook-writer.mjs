@@ -1,14 +1,15 @@
 /** Changes cells of a workbook, adds rows and sheets, and calculates what depends on them. */
 
-import { calculate, readError } from './calculate.mjs'
 import { createStyles, EMPTY_STYLES } from './cell-styles.mjs'
 import { drawChart } from './chart.mjs'
 import { measureColumns, widenColumns } from './column-widths.mjs'
-import { Malformed, moveFormula, parseFormula, toStored, Unknown } from './formula.mjs'
 import { insertRows } from './insert-rows.mjs'
+import { calculate, readError } from './shared/calculate.mjs'
 import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
 import { Refusal } from './shared/command-line.mjs'
+import { Malformed, moveFormula, parseFormula, toStored, Unknown } from './shared/formula.mjs'
 import { newOffice } from './shared/office-file.mjs'
+import { createTableReader } from './shared/table-places.mjs'
 import {
   calculateWhenOpened,
   createDateTest,
@@ -18,7 +19,6 @@ import {
   readString,
 } from './shared/workbook.mjs'
 import { find, findAll, get, isNamed, textOf } from './shared/xml.mjs'
-import { createTableReader } from './table-places.mjs'
 
 const SPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
@@ -367,20 +367,36 @@ export function createWriter(office) {
     }
   }
 
-  function readNames() {
+  function readNames(writePlaces) {
     const order = findAll(find(book, 'sheets'), 'sheet').map((sheet) => get(sheet, 'name'))
     return new Map(
       findAll(find(book, 'definedNames'), 'definedName').map((each) => {
         const own = order[get(each, 'localSheetId')]
-        return [`${own === undefined ? '' : `${own}!`}${get(each, 'name')}`.toLowerCase(), textOf(each)]
+        const name = `${own === undefined ? '' : `${own}!`}${get(each, 'name')}`.toLowerCase()
+        return [name, writePlaces(textOf(each))]
       }),
     )
   }
 
+  const listTables = () =>
+    [...sheets.values()].flatMap(({ name: sheet, part }) =>
+      office
+        .relations(part)
+        .filter(({ type, target }) => type === 'table' && office.has(target))
+        .map(({ target }) => {
+          const table = office.tree(target)
+          const columns = findAll(find(table, 'tableColumns'), 'tableColumn').map((each) => get(each, 'name'))
+          const [heads, totals] = [get(table, 'headerRowCount') ?? 1, get(table, 'totalsRowCount') ?? 0].map(
+            Number,
+          )
+          return { name: get(table, 'displayName'), sheet, ref: get(table, 'ref'), heads, totals, columns }
+        }),
+    )
+
   /** Answers the cells whose formulas could not be calculated, and those that came out as an error. */
   function finish() {
     const bookReader = { strings: texts, isDate: () => false, starts1904 }
-    const writePlaces = createTableReader(office, [...sheets.values()])
+    const writePlaces = createTableReader(listTables())
     const elements = new Map()
     const model = new Map(
       [...sheets.values()].map((sheet) => {
@@ -391,7 +407,7 @@ export function createWriter(office) {
             const found = readCell(cell, bookReader)
             if (!found && !changed.has(cell)) continue
             const { value = null, formula, isError, isUnknown } = found ?? {}
-            const text = formula && (get(formula, 't') === 'array' ? '{}' : textOf(formula))
+            const text = formula && (get(formula, 't') === 'array' ? `{${textOf(formula)}}` : textOf(formula))
             const number = Number(get(row, 'r'))
             const entry = {
               row: number,
@@ -409,7 +425,7 @@ export function createWriter(office) {
       }),
     )
     const [unknown, errors] = [[], []]
-    for (const result of calculate(model, readNames())) {
+    for (const result of calculate(model, readNames(writePlaces))) {
       const cell = elements.get(result.cell)
       const place = `${result.sheet}!${get(cell, 'r')}`
       if (!('value' in result)) unknown.push(place)

@@ -1,7 +1,7 @@
 /** The functions of spreadsheets that can be calculated here. Ranges arrive as lists of rows. */
 
+import { fromDay, readDate, toDay } from './cells.mjs'
 import { Unknown } from './formula.mjs'
-import { fromDay, readDate, toDay } from './shared/cells.mjs'
 
 /** "#N/A" and its like are thrown, and become the value of the cell. */
 export class CellError extends Error {}
@@ -53,7 +53,7 @@ const text = (argument) => toText(one(argument))
 /** Texts in a range do not count, those that stand in the formula do. */
 const numbers = (args) =>
   args.flatMap((argument) =>
-    isRange(argument) ? argument.flat().filter((value) => typeof value === 'number') : [toNumber(argument)],
+    isRange(argument) ? cellsOf(argument).filter((value) => typeof value === 'number') : [toNumber(argument)],
   )
 const sum = (values) => values.reduce((total, value) => total + value, 0)
 const average = (values) => (values.length ? sum(values) / values.length : fail('#DIV/0!'))

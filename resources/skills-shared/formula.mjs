@@ -1,13 +1,16 @@
 /** Reads formulas: into a tree that can be calculated, and moved to another cell. */
-import { toColumn, toLetters } from './shared/cells.mjs'
+import { toColumn, toLetters } from './cells.mjs'
 
 /** What is not known here is left to the program that opens the file. */
 export class Unknown extends Error {}
 /** What no spreadsheet program would accept: one of these in a file, and it is called damaged. */
 export class Malformed extends Error {}
 
-const SHEET = /(?:'((?:[^']|'')+)'|([\p{L}_][\p{L}\p{N}_.]*))!/u
+/** Several sheets stand in one name, such as "January:March". */
+const SHEET = /(?:'((?:[^']|'')+)'|([\p{L}_][\p{L}\p{N}_.]*(?::[\p{L}_][\p{L}\p{N}_.]*)?))!/u
 const CELL = /\$?[A-Z]{1,3}\$?\d{1,7}/i
+/** `Sales[Amount]` and `Sales[[#This Row],[Amount]]`. */
+export const TABLE_REFERENCE = /([\p{L}_\\][\p{L}\p{N}_.\\]*)\[(?:[^[\]]|\[[^[\]]*\])*\]/gu
 const TOKEN = new RegExp(
   [
     /(?<space>\s+)/,
@@ -93,6 +96,25 @@ export const pushFormula = (formula, own, sheet, at, count) =>
     (named ?? own).toLowerCase() === sheet.toLowerCase() ? pushPlace(place, at, count) : place,
   )
 
+function readPlace(found) {
+  const { area, cell, columns, lines } = found.groups
+  const place = area ?? cell ?? columns ?? lines
+  return place && { type: 'range', sheet: readSheet(found[0].slice(0, -place.length)), ...readRange(place) }
+}
+
+/** The cells and names that a formula has, also one that cannot be calculated here. */
+export function listPlaces(formula) {
+  return [...tokens(formula)].flatMap((found) => {
+    const { name } = found.groups
+    // Behind a bracket it lies in another file.
+    if (formula[found.index - 1] === ']') return []
+    const isCall = formula[found.index + found[0].length] === '('
+    return (
+      readPlace(found) ?? (name && !isCall && !/^(?:true|false)$/i.test(name) ? { type: 'name', name } : [])
+    )
+  })
+}
+
 const STRENGTH = {
   '=': 1,
   '<>': 1,
@@ -158,8 +180,11 @@ export function parseFormula(formula, row) {
     if (number) return { type: 'value', value: Number(number) }
     const range = area ?? cell ?? columns ?? lines
     if (range) {
-      const sheet = readSheet(found[0].slice(0, found[0].length - range.length))
-      return { type: 'range', sheet, ...readRange(range) }
+      const left = readPlace(found)
+      if (!isSign(':')) return left
+      // Such as A1:INDEX(A:A,9).
+      place += 1
+      return { type: 'span', left, right: prefix() }
     }
     if (!name) stop()
     if (!isSign('(')) {

@@ -1,39 +1,28 @@
 /** Formulas name columns of tables, as in `Sales[Amount]`. To calculate them, these are written as the places where they lie. */
-import { outsideTexts } from './formula.mjs'
-import { toColumn, toLetters } from './shared/cells.mjs'
-import { TABLE_REFERENCE } from './shared/table-heads.mjs'
-import { find, findAll, get } from './shared/xml.mjs'
+import { toColumn, toLetters } from './cells.mjs'
+import { outsideTexts, TABLE_REFERENCE } from './formula.mjs'
 
-/** `sheets`: with the `name` and the `part` of each. The answer gets a formula and the row in which it stands. */
-export function createTableReader(office, sheets) {
-  const tables = new Map(
-    sheets.flatMap((sheet) =>
-      office
-        .relations(sheet.part)
-        .filter(({ type, target }) => type === 'table' && office.has(target))
-        .map(({ target }) => readTable(office.tree(target), sheet.name)),
-    ),
-  )
+/**
+ * `tables`: of each its `name`, the name of its `sheet`, its `ref`, how many rows of `heads` and `totals` it has, and the names of
+ * its `columns`. The answer gets a formula and the row in which it stands.
+ */
+export function createTableReader(tables) {
+  const known = new Map(tables.map((table) => [table.name.toLowerCase(), measureTable(table)]))
   return (formula, row) =>
-    tables.size
+    known.size
       ? outsideTexts(formula, (part) =>
           part.replace(TABLE_REFERENCE, (reference, name) => {
-            const table = tables.get(name.toLowerCase())
+            const table = known.get(name.toLowerCase())
             return (table && findPlace(table, reference.slice(name.length), row)) ?? reference
           }),
         )
       : formula
 }
 
-function readTable(table, sheet) {
-  const [from, to] = get(table, 'ref').split(':')
+function measureTable({ sheet, ref, heads, totals, columns }) {
+  const [from, to] = ref.split(':')
   const rowOf = (place) => Number(/\d+/.exec(place)[0])
   const [top, bottom] = [rowOf(from), rowOf(to ?? from)]
-  const heads = Number(get(table, 'headerRowCount') ?? 1)
-  const totals = Number(get(table, 'totalsRowCount') ?? 0)
-  const columns = findAll(find(table, 'tableColumns'), 'tableColumn').map((column) =>
-    get(column, 'name').toLowerCase(),
-  )
   const parts = {
     '#all': [top, bottom],
     '#data': [top + heads, bottom - totals],
@@ -41,7 +30,7 @@ function readTable(table, sheet) {
     ...(totals && { '#totals': [bottom, bottom] }),
   }
   const left = toColumn(/[A-Z]+/i.exec(from)[0])
-  return [get(table, 'displayName').toLowerCase(), { sheet, left, columns, parts }]
+  return { sheet, left, columns: columns.map((name) => name.toLowerCase()), parts }
 }
 
 /** `[Amount]`, `[#All]`, `[[#This Row],[Amount]]`, `[[Amount]:[Total]]`. Undefined for what the table does not have. */

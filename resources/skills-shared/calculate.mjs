@@ -3,24 +3,32 @@
  * itself see them. Formulas that cannot be calculated here keep no result that may be wrong by now.
  */
 
-import { Malformed, moveFormula, parseFormula, Unknown } from './formula.mjs'
+import { toDay } from './cells.mjs'
+import { listPlaces, Malformed, moveFormula, parseFormula, Unknown } from './formula.mjs'
 import { CellError, cellsOf, compare, FUNCTIONS, toBoolean, toNumber, toText } from './functions.mjs'
-import { toDay } from './shared/cells.mjs'
 
 const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
 const DEEPEST = 400
 const MOST_RANGES = 30
+/** Running totals of long columns look at the square of their rows, and would take hours. */
+const MOST_LOOKS = 100_000_000
+/** After so many formulas the caller hears that the work goes on. */
+const STEP = 1000
+/** They find their cells themselves, or need none. */
+const OPEN = new Set(['INDIRECT', 'OFFSET', 'TODAY', 'NOW', 'RAND', 'TABLE'])
 
 /**
  * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. `names`: what
- * the names of the workbook stand for, such as "Prices!$B$2" for "vat"; those of one sheet as "prices!vat". Answers what became of
- * each formula that depends on a change or has no result yet: `{ cell, value }`, or without a value where it is unknown.
+ * the names of the workbook stand for, such as "Prices!$B$2" for "vat"; those of one sheet as "prices!vat". `areCellsGone`: what had
+ * named them has no result. Answers what became of each formula that depends on a change or has no result yet: `{ cell, value }`, or
+ * without a value where it is unknown.
  */
-export function calculate(sheets, names) {
+export function calculate(sheets, names, { areCellsGone = false, onStep } = {}) {
   const done = new Map()
   const byName = new Map([...sheets].map(([name, rows]) => [name.toLowerCase(), { rows, ...measure(rows) }]))
-  const hasChanges = [...sheets.values()].some(hasChange)
+  const hasChanges = areCellsGone || [...sheets.values()].some(hasChange)
   let depth = 0
+  let looks = 0
 
   /** Answers the value, and whether it can differ from the one in the file. */
   function resultOf(cell, sheet) {
@@ -38,24 +46,16 @@ export function calculate(sheets, names) {
   }
 
   function findResult(cell, sheet) {
-    let tree
-    try {
-      tree = parseFormula(cell.formula, cell.row)
-    } catch (error) {
-      if (!(error instanceof Unknown) && !(error instanceof Malformed)) throw error
-    }
-    // A formula that cannot be read, or that finds its cells itself, may look at anything.
-    const isOpen =
-      !tree ||
-      hasNames(tree) ||
-      calls(tree).some((name) => ['INDIRECT', 'OFFSET', 'TODAY', 'NOW', 'RAND'].includes(name))
+    const tree = readFormula(cell.formula, cell.row)
     // Many programs store no results, and what adds these up would take them for nothing.
-    if (!cell.isChanged && !cell.isUnknown && !(isOpen ? hasChanges : usesChange(tree, sheet)))
+    if (!cell.isChanged && !cell.isUnknown && !usesChange(tree, sheet))
       return { value: cell.value, isChanged: false }
-    return { ...(tree ? tryValue(tree, sheet) : { isUnknown: true }), isChanged: true }
+    return { ...tryValue(tree, sheet), isChanged: true }
   }
 
   const usesChange = (tree, sheet) => {
+    if (tree.type === 'name') return nameUsesChange(tree.name, sheet)
+    if (OPEN.has(tree.name)) return hasChanges
     if (tree.type !== 'range') return parts(tree).some((node) => usesChange(node, sheet))
     const { left, top, right, bottom } = tree
     const key = [left, top, right, bottom, (tree.sheet ?? sheet).toLowerCase()].join()
@@ -64,8 +64,47 @@ export function calculate(sheets, names) {
   }
   const changed = new Map()
   const hasChanged = (range, sheet) => {
-    for (const { cell, name } of cellsIn(range, sheet)) if (resultOf(cell, name).isChanged) return true
+    const several = sheetsOf(range)
+    if (several) return several.some((name) => hasChanged({ ...range, sheet: name }, sheet))
+    if (!byName.has((range.sheet ?? sheet).toLowerCase())) return false
+    const { name, rows, left, right, top, bottom } = limit(range, sheet)
+    for (let column = left; column <= right; column += 1) {
+      const open = openRows(name).get(column) ?? []
+      for (let place = findFirst(open, top); open[place] <= bottom; place += 1) {
+        looks += 1
+        if (looks > MOST_LOOKS || resultOf(rows.get(open[place]).get(column), name).isChanged) return true
+      }
+    }
     return false
+  }
+
+  /** By column, the rows of formulas and changed cells: what can differ from the file. */
+  const openRows = (name) => {
+    if (opens.has(name)) return opens.get(name)
+    const columns = new Map()
+    const { rows } = byName.get(name)
+    for (const row of [...rows.keys()].toSorted((one, other) => one - other)) {
+      for (const [column, { formula, isChanged }] of rows.get(row)) {
+        if (formula === undefined && !isChanged) continue
+        if (!columns.has(column)) columns.set(column, [])
+        columns.get(column).push(row)
+      }
+    }
+    opens.set(name, columns)
+    return columns
+  }
+  const opens = new Map()
+
+  const nameUsesChange = (name, sheet) => {
+    const meaning = findMeaning(name, sheet)
+    if (meaning === undefined) return hasChanges
+    const key = `${sheet} ${name}`.toLowerCase()
+    if (!changed.has(key)) {
+      // One may name itself.
+      changed.set(key, false)
+      changed.set(key, usesChange(readFormula(meaning), sheet))
+    }
+    return changed.get(key)
   }
 
   function tryValue(tree, sheet) {
@@ -75,7 +114,7 @@ export function calculate(sheets, names) {
       return { value: value ?? 0 }
     } catch (error) {
       if (error instanceof CellError) return { value: { error: error.message } }
-      if (!(error instanceof Unknown) && !(error instanceof Malformed)) throw error
+      if (!isUnreadable(error)) throw error
       return { isUnknown: true }
     }
   }
@@ -96,34 +135,54 @@ export function calculate(sheets, names) {
     }
   }
 
-  function* cellsIn(range, own) {
-    if (!byName.has((range.sheet ?? own).toLowerCase())) return
-    const { name, rows, left, right, top, bottom } = limit(range, own)
-    for (let row = top; row <= bottom; row += 1) {
+  /** "January:March" stands for all from the one to the other. */
+  function sheetsOf({ sheet }) {
+    const [first, last] = sheet?.includes(':') ? sheet.toLowerCase().split(':') : []
+    if (last === undefined) return undefined
+    const all = [...byName.keys()]
+    const places = [all.indexOf(first), all.indexOf(last)]
+    return places.includes(-1) ? [] : all.slice(Math.min(...places), Math.max(...places) + 1)
+  }
+
+  /** Running totals read the same rows again and again. */
+  function readLines(name, left, right) {
+    const key = [left, right, name].join()
+    if (!lines.has(key)) lines.set(key, new Map())
+    const known = lines.get(key)
+    const { rows } = byName.get(name)
+    return (row) => {
+      const read = known.get(row)
+      if (read) return read
+      const cells = rows.get(row)
+      const line = []
       for (let column = left; column <= right; column += 1) {
-        const cell = rows.get(row)?.get(column)
-        if (cell) yield { cell, name }
+        const found = resultOf(cells?.get(column), name)
+        if (found.isUnknown) throw new Unknown('')
+        line.push(found.value)
       }
+      known.set(row, line)
+      return line
     }
   }
+  const lines = new Map()
 
   /** A column of thousands of lookups reads the same cells each time. */
   const ranges = new Map()
 
   function readRange(range, own) {
-    const { name, rows, left, right, top, bottom } = limit(range, own)
+    const several = sheetsOf(range)
+    if (several?.length === 0) throw new Unknown(range.sheet)
+    if (several) return several.flatMap((sheet) => readRange({ ...range, sheet }, own))
+    const { name, left, right, top, bottom } = limit(range, own)
     const key = [left, top, right, bottom, name].join()
     const known = ranges.get(key)
     if (known) return known
+    const read = readLines(name, left, right)
     const values = []
     for (let row = top; row <= bottom; row += 1) {
-      const line = []
-      for (let column = left; column <= right; column += 1) {
-        const found = resultOf(rows.get(row)?.get(column), name)
-        if (found.isUnknown) throw new Unknown('')
-        line.push(found.value)
-      }
-      values.push(line)
+      looks += right - left + 1
+      if (looks > MOST_LOOKS) throw new Unknown('')
+      values.push(read(row))
     }
     if (top < bottom) ranges.set(key, values)
     // Others grow with each row, and would take the square of its room.
@@ -148,12 +207,21 @@ export function calculate(sheets, names) {
 
   const opened = new Set()
 
-  function evaluateName(name, sheet) {
+  /** Without "$" it stands for another place in each cell. */
+  function findMeaning(name, sheet) {
     const key = name.toLowerCase()
     const meaning = names.get(`${sheet.toLowerCase()}!${key}`) ?? names.get(key)
-    // Without "$" it stands for another place in each cell. One that names itself has no end.
-    if (meaning === undefined || moveFormula(meaning, 1, 1) !== meaning || opened.has(key))
-      throw new Unknown(name)
+    if (!meaning || meanings.has(meaning)) return meanings.get(meaning)
+    meanings.set(meaning, isFixed(meaning) ? meaning : undefined)
+    return meanings.get(meaning)
+  }
+  const meanings = new Map()
+
+  function evaluateName(name, sheet) {
+    const key = name.toLowerCase()
+    const meaning = findMeaning(name, sheet)
+    // One that names itself has no end.
+    if (meaning === undefined || opened.has(key)) throw new Unknown(name)
     opened.add(key)
     try {
       return evaluate(parseFormula(meaning), sheet)
@@ -162,10 +230,23 @@ export function calculate(sheets, names) {
     }
   }
 
+  /** From a cell to another that a formula finds. */
+  function findSpan({ left: first, right: end }, sheet) {
+    if (end.type === 'range') return joinPlaces(first, end)
+    const [range, ...place] = end.args ?? []
+    if (end.name !== 'INDEX' || range?.type !== 'range') throw new Unknown(end.name)
+    const [row, column = 1] = place.map((node) => toNumber(single(checked(evaluate(node, sheet)))))
+    if (!(row >= 1 && column >= 1)) throw new Unknown(end.name)
+    const [top, left] = [range.top + Math.trunc(row) - 1, range.left + Math.trunc(column) - 1]
+    if (top > range.bottom || left > range.right) throw new CellError('#REF!')
+    return joinPlaces(first, { top, left, bottom: top, right: left })
+  }
+
   function evaluate(tree, sheet) {
     const inner = (node) => checked(evaluate(node, sheet))
     if (tree.type === 'value') return checked(tree.value)
     if (tree.type === 'range') return readRange(tree, sheet)
+    if (tree.type === 'span') return readRange(findSpan(tree, sheet), sheet)
     if (tree.type === 'operation')
       return operate(tree.sign, single(inner(tree.left)), single(inner(tree.right)))
     const { name, args } = tree
@@ -201,16 +282,30 @@ export function calculate(sheets, names) {
   }
 
   const results = []
+  let count = 0
   for (const [name, rows] of sheets) {
     for (const cells of rows.values()) {
       for (const cell of cells.values()) {
         if (cell.formula === undefined) continue
+        count += 1
+        if (count % STEP === 0) onStep?.()
         const { value, isChanged, isUnknown } = resultOf(cell, name)
         if (isChanged) results.push(isUnknown ? { cell, sheet: name } : { cell, sheet: name, value })
       }
     }
   }
   return results
+}
+
+/** The place of the first row that is not above this one. */
+function findFirst(rows, top) {
+  let [low, high] = [0, rows.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (rows[middle] < top) low = middle + 1
+    else high = middle
+  }
+  return low
 }
 
 function findError(read) {
@@ -226,10 +321,39 @@ function findError(read) {
 const parts = (tree) =>
   tree.args ?? [tree.left, tree.right].filter((node) => node !== null && typeof node === 'object')
 
-const hasNames = (tree) => tree.type === 'name' || (tree.type !== 'range' && parts(tree).some(hasNames))
+const joinPlaces = (one, other) => ({
+  sheet: one.sheet,
+  left: Math.min(one.left, other.left),
+  top: Math.min(one.top, other.top),
+  right: Math.max(one.right, other.right),
+  bottom: Math.max(one.bottom, other.bottom),
+})
 
-const calls = (tree) =>
-  [tree.name, ...(tree.type === 'range' ? [] : parts(tree).flatMap(calls))].filter(Boolean)
+const isUnreadable = (error) => error instanceof Unknown || error instanceof Malformed
+
+function isFixed(meaning) {
+  try {
+    return moveFormula(meaning, 1, 1) === meaning
+  } catch (error) {
+    if (!isUnreadable(error)) throw error
+    return false
+  }
+}
+
+/** Of a formula that cannot be read here one still knows what it looks at, unless it is none at all. */
+function readFormula(formula, row) {
+  try {
+    return parseFormula(formula, row)
+  } catch (error) {
+    if (!isUnreadable(error)) throw error
+  }
+  try {
+    return { type: 'call', name: '', args: listPlaces(formula) }
+  } catch (error) {
+    if (!isUnreadable(error)) throw error
+    return { type: 'name', name: '' }
+  }
+}
 
 function measure(rows) {
   let [right, bottom] = [1, 1]
