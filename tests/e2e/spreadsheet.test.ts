@@ -105,6 +105,8 @@ test('a workbook keeps the edits of each sheet until they are saved', async () =
   const saved = await readParts(await readFile(inFolder('sales.xlsx')))
   expect(saved['xl/worksheets/sheet1.xml']).toContain('<c r="B2" s="2"><v>99</v></c>')
   expect(saved['xl/worksheets/sheet2.xml']).toContain('<c r="B3" t="inlineStr">')
+  // What depends on the change is calculated with it, and shown.
+  await cell(4, 2).getByText('298').waitFor()
 
   // Changed from outside, while the user looks at the second sheet.
   await panel().getByRole('tab', { name: '2024' }).click()

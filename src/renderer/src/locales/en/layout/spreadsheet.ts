@@ -7,6 +7,7 @@ export const spreadsheet = {
   addRow: 'Add row',
   deleteRow: 'Delete row',
   rowGone: 'What you typed was not put in: its row is no longer in the file.',
+  full: 'This sheet is full. Its file can hold no more rows.',
   search: 'Search',
   searchPlaceholder: 'Search...',
   saving: 'Saving...',
@@ -15,4 +16,5 @@ export const spreadsheet = {
   readFailed: 'This workbook cannot be shown',
   hasMore: 'This sheet also has charts, pictures or comments. They stay in the file, but are not shown here.',
   readOnly: 'A workbook of this kind can only be read here.',
+  signed: 'This workbook is digitally signed. Once you save a change, it no longer is.',
 }

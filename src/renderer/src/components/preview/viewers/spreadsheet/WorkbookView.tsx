@@ -1,4 +1,4 @@
-import { ChartNoAxesColumn, Lock, Save, Sheet } from 'lucide-react'
+import { ChartNoAxesColumn, Lock, Save, Sheet, Signature } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../../ui/Button.tsx'
@@ -59,6 +59,11 @@ export function WorkbookView(props: ViewerProps) {
       {!changes && (
         <Notice className="preview-notice" tone="info" icon={<Lock aria-hidden />}>
           {t('spreadsheet.readOnly')}
+        </Notice>
+      )}
+      {changes && book.isSigned && (
+        <Notice className="preview-notice" tone="warning" icon={<Signature aria-hidden />}>
+          {t('spreadsheet.signed')}
         </Notice>
       )}
       {book.sheetNames.length > 1 && (

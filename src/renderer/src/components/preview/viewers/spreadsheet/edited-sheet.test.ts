@@ -50,7 +50,7 @@ test.each([
       [day('2024-12-31T12:00'), '21:00', '7.00%', '31.12.2024', '6:00'],
       [day('2025-01-02T12:00'), '', 'none', '03.01.2025', '7:30'],
     ])
-    const saved = await saveXlsx(file, [changesOf(0, sheet) ?? expect.unreachable()])
+    const { data: saved } = await saveXlsx(file, [changesOf(0, sheet) ?? expect.unreachable()])
     expect((await readParts(saved))[SHEET]).toBe(
       sheetOf([
         ROWS[0] ?? '',
@@ -71,7 +71,7 @@ test('a cell without a format gets that of what is typed', async () => {
   expect(shown).toEqual(['2024-12-31', '7:30', '12.50%', '3/4'])
   sheet = setCell(setCell(sheet, 4, 0, '2024-12-31'), 4, 2, '5')
   expect([sheet.grid.cell(4, 0), sheet.grid.cell(4, 2)]).toEqual([day('2024-12-31T12:00'), '5'])
-  const saved = await saveXlsx(file, [changesOf(0, sheet) ?? expect.unreachable()])
+  const { data: saved } = await saveXlsx(file, [changesOf(0, sheet) ?? expect.unreachable()])
   const { Sales } = read(saved, { type: 'base64', cellNF: true }).Sheets
   expect([Sales?.C2, Sales?.C3, Sales?.A5].map((cell) => [cell?.v, cell?.z])).toEqual([
     [0.3125, 'h:mm'],
@@ -96,7 +96,7 @@ test('so they are in the older format', () => {
   let sheet = openSheet(readXls(file).firstSheet)
   expect([sheet.grid.cell(1, 0), sheet.grid.cell(1, 1)]).toEqual(['2024-03-05', '50%'])
   sheet = setCell(addRow(sheet), 2, 0, '2024-03-06')
-  const saved = saveXls(file, [changesOf(0, sheet) ?? expect.unreachable()])
+  const { data: saved } = saveXls(file, [changesOf(0, sheet) ?? expect.unreachable()])
   expect(read(saved, { type: 'base64', cellNF: true }).Sheets.Days?.A3).toMatchObject({
     v: 45357,
     z: 'yyyy-mm-dd',

@@ -5,7 +5,7 @@ import type { Grid } from './grid.ts'
 import type { CellValue, CellValues } from './workbook/cell-values.ts'
 import type { PackedSheet } from './workbook/packed-sheet.ts'
 import { type ReadGrid, unpackSheet } from './workbook/unpack-sheet.ts'
-import type { ChangedSheet } from './workbook/workbook-request.ts'
+import type { ChangedSheet, Editing } from './workbook/workbook-request.ts'
 
 interface Cells {
   /** By row as it was read; added rows are counted on from the last one. */
@@ -17,6 +17,8 @@ interface Cells {
 export interface EditedSheet extends Cells {
   read: PackedSheet
   untouched: ReadGrid
+  /** Of formulas, since the user has saved their changes: the file that was read has the old ones. */
+  results: CellValues
   grid: Grid
   /** Before each change, the latest last. */
   past: readonly Cells[]
@@ -26,7 +28,20 @@ export interface EditedSheet extends Cells {
 export function openSheet(read: PackedSheet): EditedSheet {
   const rows = Array.from({ length: read.rowCount }, (_, row) => row)
   const untouched = unpackSheet(read)
-  return { read, untouched, grid: untouched, values: new Map(), rows, past: [], undone: [] }
+  const none = new Map()
+  return { read, untouched, grid: untouched, values: none, results: none, rows, past: [], undone: [] }
+}
+
+/** `rows`: those that the sheet had when it was saved; the results are counted as in the saved file. */
+export function showResults(sheet: EditedSheet, results: CellValues, rows = sheet.rows): EditedSheet {
+  const { firstRow, firstColumn } = sheet.read
+  const own = new Map<number, ReadonlyMap<number, CellValue>>()
+  for (const [row, cells] of results) {
+    const id = rows[row - firstRow]
+    if (id !== undefined)
+      own.set(id, new Map(Array.from(cells, ([column, value]) => [column - firstColumn, value])))
+  }
+  return withGrid({ ...sheet, results: own })
 }
 
 export function setCell(sheet: EditedSheet, row: number, column: number, typed: string): EditedSheet {
@@ -51,10 +66,14 @@ function readValue(sheet: EditedSheet, id: number, column: number, typed: string
   return found || (typeof before === 'object' && typeof value === 'number' ? { ...before, value } : value)
 }
 
-export function addRow(sheet: EditedSheet): EditedSheet {
-  const next = Math.max(sheet.read.rowCount, (sheet.rows.at(-1) ?? -1) + 1)
-  return change(sheet, { values: sheet.values, rows: [...sheet.rows, next] })
-}
+const nextRow = ({ read, rows }: EditedSheet) => Math.max(read.rowCount, (rows.at(-1) ?? -1) + 1)
+
+/** Sheets of the older format end sixteen times earlier. */
+export const isFull = (sheet: EditedSheet, editing: Editing) =>
+  sheet.read.firstRow + nextRow(sheet) >= (editing === 'all' ? 1_048_576 : 65_536)
+
+export const addRow = (sheet: EditedSheet): EditedSheet =>
+  change(sheet, { values: sheet.values, rows: [...sheet.rows, nextRow(sheet)] })
 
 /** The only row stays. */
 export function deleteRow(sheet: EditedSheet, row: number): EditedSheet {
@@ -94,12 +113,12 @@ export function redo(sheet: EditedSheet): EditedSheet {
 }
 
 function withGrid(sheet: EditedSheet): EditedSheet {
-  const { read, untouched, values, rows } = sheet
+  const { read, untouched, values, results, rows } = sheet
   // The grid must not hold on to the sheet, which has the grid before this one, and so on to the first.
   const formats = { read, untouched }
   const write = (row: number, column: number, way: 'show' | 'write') => {
     const id = rows[row] ?? -1
-    const value = values.get(id)?.get(column)
+    const value = values.get(id)?.get(column) ?? results.get(id)?.get(column)
     if (value !== undefined && typeof value !== 'string') {
       return formatOf(formats, id, column, value)[way](typeof value === 'number' ? value : value.value)
     }

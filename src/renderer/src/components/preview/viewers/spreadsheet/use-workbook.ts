@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { toast } from 'sonner'
 import { unreadableFile } from '../../../../locales/file-failure.ts'
+import { texts } from '../../../../locales/texts.ts'
 import { openFileAddress } from '../../file-address.ts'
 import type { ViewerProps } from '../../viewer-props.ts'
 import {
@@ -7,20 +9,25 @@ import {
   changesOf,
   deleteRow,
   type EditedSheet,
+  isFull,
   openSheet,
   redo,
   setCell,
+  showResults,
   undo,
 } from './edited-sheet.ts'
 import { findRowAgain } from './grid.ts'
 import { refuseCell } from './refuse-cell.ts'
-import { askWorkbook, type OpenedWorkbook } from './workbook/workbook-request.ts'
+import type { Results } from './workbook/results.ts'
+import { askWorkbook, type OpenedWorkbook, type SavedWorkbook } from './workbook/workbook-request.ts'
 
 /** The file as it was read, and its sheets as far as somebody has looked at them. */
 interface Workbook extends Omit<OpenedWorkbook, 'firstSheet'> {
   file: Blob
   sheets: Record<number, EditedSheet>
   active: number
+  /** Of all sheets, since the user has saved their changes. */
+  results?: Results
 }
 
 export function useWorkbook({
@@ -80,7 +87,10 @@ export function useWorkbook({
     try {
       const sheet = await readSheet(chosen.file, active)
       const now = latest.current
-      if (now?.file === chosen.file) show({ ...now, sheets: { [active]: sheet, ...now.sheets } })
+      if (now?.file !== chosen.file) return
+      const results = now.results?.get(active)
+      const shown = results ? showResults(sheet, results) : sheet
+      show({ ...now, sheets: { [active]: shown, ...now.sheets } })
     } catch (error) {
       setError(explain(error as Error))
     }
@@ -88,6 +98,12 @@ export function useWorkbook({
 
   const active = book?.active ?? 0
   const edit = useMemo(() => {
+    const save = async (saved: Workbook) => {
+      const { data, results } = await buildFile(saved)
+      const now = latest.current
+      if (now?.file === saved.file) show(withResults(now, saved, results))
+      return data
+    }
     /** In the sheet that was shown when the change began, whichever is shown when it ends. */
     const change = (step: (sheet: EditedSheet) => EditedSheet) => {
       if (waiting.current) {
@@ -101,7 +117,7 @@ export function useWorkbook({
       const changed = { ...now, sheets: { ...now.sheets, [active]: next } }
       show(changed)
       // Another sheet may be on its way, and would not come back with the viewer.
-      report.current({ state: { ...changed, active }, build: () => buildFile(changed) })
+      report.current({ state: { ...changed, active }, build: () => save(changed) })
     }
     /** In the row that the user has seen, wherever it stands when the change is made; nowhere if it may be gone. */
     const changeRow = (row: number, step: (sheet: EditedSheet, row: number | undefined) => EditedSheet) => {
@@ -119,7 +135,12 @@ export function useWorkbook({
         }),
       deleteRow: (row: number) =>
         changeRow(row, (sheet, place) => (place === undefined ? sheet : deleteRow(sheet, place))),
-      addRow: () => change(addRow),
+      addRow: () =>
+        change((sheet) => {
+          if (!isFull(sheet, latest.current?.editing ?? 'all')) return addRow(sheet)
+          toast.error(texts.t('spreadsheet.full', { ns: 'layout' }))
+          return sheet
+        }),
       undo: () => change(undo),
       redo: () => change(redo),
     }
@@ -145,8 +166,17 @@ async function readFile(name: { filePath: string; sshConnectionId?: string | und
 const readSheet = async (file: Blob, index: number) =>
   openSheet(await askWorkbook('sheet', { type: 'sheet', file, index }))
 
+/** What depends on the changes is calculated when they are saved, in all sheets. */
+function withResults(book: Workbook, saved: Workbook, results: Results): Workbook {
+  const sheets = Object.entries(book.sheets).map(([index, sheet]) => {
+    const rows = saved.sheets[Number(index)]?.rows
+    return [index, showResults(sheet, results.get(Number(index)) ?? new Map(), rows)]
+  })
+  return { ...book, results, sheets: Object.fromEntries(sheets) }
+}
+
 /** Always from the file as it was read, with all changes since: saving again does not have to read it anew. */
-function buildFile({ file, sheets }: Workbook): Promise<string> {
+function buildFile({ file, sheets }: Workbook): Promise<SavedWorkbook> {
   const changed = Object.entries(sheets).flatMap(([index, sheet]) => changesOf(Number(index), sheet) ?? [])
   return askWorkbook('saved', { type: 'save', file, sheets: changed })
 }

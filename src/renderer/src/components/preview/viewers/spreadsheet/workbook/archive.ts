@@ -51,8 +51,8 @@ export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONT
     read,
     /** What a part refers to; for the whole archive the path is empty. */
     async relations(path: string): Promise<Relation[]> {
-      const folder = path.slice(0, path.lastIndexOf('/') + 1)
-      const xml = await read(`${folder}_rels/${path.slice(folder.length)}.rels`)
+      const folder = folderOf(path)
+      const xml = await read(relationsPath(path))
       return tagsOf(xml, 'Relationship').flatMap((tag) => {
         if (attribute(tag, 'TargetMode') === 'External') return []
         const target = attribute(tag, 'Target') ?? ''
@@ -72,6 +72,12 @@ export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONT
 interface StreamedFile extends JSZip.JSZipObject {
   internalStream(type: 'uint8array'): JSZip.JSZipStreamHelper<Uint8Array>
 }
+
+const folderOf = (path: string) => path.slice(0, path.lastIndexOf('/') + 1)
+
+/** Where a part says what it refers to. */
+export const relationsPath = (path: string) =>
+  `${folderOf(path)}_rels/${path.slice(folderOf(path).length)}.rels`
 
 const resolvePath = (folder: string, target: string) =>
   new URL(target, `file:///${folder}`).pathname.slice(1).split('/').map(decodeURIComponent).join('/')

@@ -39,7 +39,9 @@ export async function deleteRows(archive: Archive, sheet: SheetPart, rows: numbe
     )
       continue
     const xml = await archive.read(path)
-    const moved = moveSource(moveFormulas(xml, own.has(path), sheet.name, removal), sheet.name, removal)
+    // One formula for many cells of another sheet would mean others than before in all but the first.
+    const whole = /t="shared"[^>]*>[^<]*!/.test(xml) ? unshareFormulas(xml, () => true) : xml
+    const moved = moveSource(moveFormulas(whole, own.has(path), sheet.name, removal), sheet.name, removal)
     if (moved !== xml) archive.write(path, moved)
   }
 }
@@ -131,15 +133,32 @@ function isSingle(area: string): boolean {
   return first === last && place !== undefined && cellName(place.row, place.column) === first
 }
 
-/** Only formulas of the sheet itself name its cells without its name. */
+/**
+ * Only formulas of the sheet itself name its cells without its name. Whatever has lost some of its cells loses its result, too, and
+ * so does what names columns of tables.
+ */
 function moveFormulas(xml: string, isOwn: boolean, sheetName: string, { moveArea }: Removal): string {
-  const pattern = new RegExp(`(<((?:\\w+:)?(?:${FORMULAS}))(?:\\s[^>]*)?>)([^<]+)(?=</\\2>)`, 'g')
-  return xml.replace(pattern, (whole, start: string, _name, text: string) => {
+  const pattern = new RegExp(
+    `(<((?:\\w+:)?(?:${FORMULAS}))(?:\\s[^>]*)?>)([^<]+)(</\\2>)(<(?:\\w+:)?v(?:\\s[^>]*)?>[^<]*</(?:\\w+:)?v>)?`,
+    'g',
+  )
+  return xml.replace(pattern, (whole, start: string, _name, text: string, end: string, result = '') => {
     const formula = decodeXml(text)
+    let isSmaller = formula.includes('[')
     const moved = changeReferences(formula, (area, sheet) => {
       const isMeant = sheet === undefined ? isOwn : sheet.toLowerCase() === sheetName.toLowerCase()
-      return isMeant ? moveArea(area) : area
+      if (!isMeant) return area
+      const left = moveArea(area)
+      isSmaller ||= left === undefined || countRows(left) !== countRows(area)
+      return left
     })
-    return moved === formula ? whole : start + encodeXml(moved)
+    if (moved === formula && !(isSmaller && result)) return whole
+    return start + (moved === formula ? text : encodeXml(moved)) + end + (isSmaller ? '' : result)
   })
+}
+
+/** Whole columns lose a row with every one that goes. */
+function countRows(area: string): number {
+  const [first = Number.NaN, last = first] = area.match(/\d+/g)?.map(Number) ?? []
+  return last - first
 }

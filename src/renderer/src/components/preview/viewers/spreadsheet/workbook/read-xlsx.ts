@@ -1,6 +1,7 @@
 import type { Archive } from './archive.ts'
-import { readCellName } from './cell-name.ts'
 import { type CellText, createPacker, type PackedSheet } from './packed-sheet.ts'
+import { showFormula } from './results.ts'
+import { type CellPart, cellsOf, createFormulaReader } from './sheet-cells.ts'
 import { readFormats } from './styles.ts'
 import { findHeaders, isWithin } from './tables.ts'
 import { attribute, decodeCellText, prefixOf, tagsOf } from './xml.ts'
@@ -45,14 +46,15 @@ export async function readSheet(
   parts: WorkbookParts,
   { path }: SheetPart,
 ): Promise<PackedSheet> {
-  const strings = parts.stringsPath ? splitStrings(await archive.read(parts.stringsPath)) : []
+  const readString = await createStringReader(archive, parts)
   const known: CellText[] = []
   const packer = createPacker()
   const sharedText = (index: number) => {
-    const text = known[index] ?? packer.addText(readText(strings[index] ?? ''))
+    const text = known[index] ?? packer.addText(readString(index))
     known[index] = text
     return text
   }
+  const readFormula = createFormulaReader()
   const formats = parts.stylesPath ? readFormats(await archive.read(parts.stylesPath)) : []
   const headers = await findHeaders(archive, path)
   const xml = await archive.read(path)
@@ -61,10 +63,15 @@ export async function readSheet(
     format: formats[style] ?? 0,
   }))
 
-  const readCell = ({ tag, content }: CellPart): { text?: CellText; isText: boolean } => {
+  const readCell = (cell: CellPart): { text?: CellText; isText: boolean } => {
+    const { tag, content } = cell
     const type = /\st="(\w+)"/.exec(tag)?.[1]
+    const formula = readFormula(cell)
     if (type === 'inlineStr') return { text: packer.addText(readText(content)), isText: true }
     const value = /<(?:\w+:)?v[^>]*>([^<]*)</.exec(content)?.[1]
+    if (formula && !value && (value === undefined || type !== 'str')) {
+      return { text: packer.addText(showFormula(formula.text)), isText: true }
+    }
     if (!value) return { isText: false }
     if (type === 's') return { text: sharedText(Number(value)), isText: true }
     const number = type && type !== 'n' ? Number.NaN : Number(value)
@@ -95,6 +102,11 @@ function readOther(type: string | undefined, value: string): string {
   return decodeCellText(value)
 }
 
+export async function createStringReader(archive: Archive, { stringsPath }: WorkbookParts) {
+  const strings = stringsPath ? splitStrings(await archive.read(stringsPath)) : []
+  return (index: number) => readText(strings[index] ?? '')
+}
+
 /** By their ends, which takes a tenth of the time that a pattern needs for half a million of them. */
 function splitStrings(xml: string): string[] {
   const end = `</${prefixOf(xml, 'sst')}si>`
@@ -104,20 +116,13 @@ function splitStrings(xml: string): string[] {
 const PLAIN = /<(?:\w+:)?si>\s*<(?:\w+:)?t(?:\sxml:space="preserve")?>([^<]*)<\/(?:\w+:)?t>\s*$/
 
 /** Of one or more pieces, each in a format of its own. How Chinese and Japanese words sound is no part of it. */
-function readText(xml: string): string {
+export function readText(xml: string): string {
   const plain = PLAIN.exec(xml)?.[1]
   if (plain !== undefined) return decodeCellText(plain)
   const pieces = xml
     .replace(/<(\w+:)?rPh[\s>][\s\S]*?<\/(\w+:)?rPh>/g, '')
     .matchAll(/<(?:\w+:)?t(?:\s[^>]*)?>([^<]*)</g)
   return decodeCellText(Array.from(pieces, ([, text]) => text).join(''))
-}
-
-export interface CellPart {
-  row: number
-  column: number
-  tag: string
-  content: string
 }
 
 /** Of the cells that a sheet does not have. */
@@ -128,28 +133,3 @@ export const columnStylesOf = (sheet: string) =>
     )
     return style ? { first: first - 1, last: last - 1, style } : []
   })
-
-/** A row or cell without a name follows the one before it. */
-export function* cellsOf(xml: string): Generator<CellPart> {
-  const prefix = prefixOf(xml, 'worksheet')
-  const pattern = new RegExp(
-    `<${prefix}row(?=[\\s/>])([^>]*)>|<${prefix}c(?=[\\s/>])([^>]*?)(?:/>|>([\\s\\S]*?)</${prefix}c>)`,
-    'g',
-  )
-  pattern.lastIndex = Math.max(0, xml.indexOf(`<${prefix}sheetData`))
-  const end = xml.indexOf(`</${prefix}sheetData>`)
-  let row = -1
-  let column = -1
-  for (let found = pattern.exec(xml); found && found.index < end; found = pattern.exec(xml)) {
-    const [, rowTag, tag = '', content = ''] = found
-    if (rowTag !== undefined) {
-      const number = /\sr="(\d+)"/.exec(rowTag)?.[1]
-      row = number ? Number(number) - 1 : row + 1
-      column = -1
-    } else {
-      const place = readCellName(/\sr="(\w+)"/.exec(tag)?.[1] ?? '')
-      column = place?.column ?? column + 1
-      yield { row: place?.row ?? row, column, tag, content }
-    }
-  }
-}

@@ -1,7 +1,8 @@
 /** The first row of a table names its columns; both must say the same, or the workbook counts as damaged. */
 import type { Archive } from './archive.ts'
-import { type CellPlace, readCellName } from './cell-name.ts'
+import { type CellPlace, cellName, readCellName } from './cell-name.ts'
 import { type CellValues, plainValue } from './cell-values.ts'
+import { cellsOf } from './sheet-cells.ts'
 import { attribute, encodeXml, tagsOf } from './xml.ts'
 
 interface Header extends CellPlace {
@@ -50,6 +51,44 @@ export async function renameTableColumns(
     renamed.set(attribute(tagsOf(xml, 'table')[0] ?? '', 'displayName')?.toLowerCase() ?? '', names)
   }
   if (renamed.size) await renameInFormulas(archive, renamed)
+}
+
+/**
+ * What is put right below a table belongs to it, as in spreadsheet programs: else its sums leave it out. `before`: the sheet
+ * without the changes, since what stood there already is something else.
+ */
+export async function growTables(
+  archive: Archive,
+  sheetPath: string,
+  before: string,
+  values: CellValues,
+): Promise<void> {
+  const tables = (await archive.relations(sheetPath)).filter(({ type }) => type === 'table')
+  if (!tables.length) return
+  const filled = new Map<number, number[]>()
+  for (const { row, column, content } of cellsOf(before)) {
+    if (content && values.has(row)) filled.set(row, [...(filled.get(row) ?? []), column])
+  }
+  for (const { path } of tables) {
+    const xml = await archive.read(path)
+    const [tag = ''] = tagsOf(xml, 'table')
+    const ref = attribute(tag, 'ref') ?? ''
+    const [first, last] = ref.split(':').map(readCellName)
+    if (!first || !last || Number(attribute(tag, 'totalsRowCount') ?? 0)) continue
+    const isInside = (column: number) => first.column <= column && column <= last.column
+    const isAdded = (row: number) =>
+      !filled.get(row)?.some(isInside) &&
+      [...(values.get(row) ?? [])].some(([column, value]) => isInside(column) && value !== '')
+    let { row } = last
+    while (isAdded(row + 1)) row++
+    if (row === last.row) continue
+    const grown = `${cellName(first.row, first.column)}:${cellName(row, last.column)}`
+    const pattern = new RegExp(`(<(?:\\w+:)?(?:table|autoFilter)\\s(?:[^>]*\\s)?ref=")${ref}"`, 'g')
+    archive.write(
+      path,
+      xml.replace(pattern, (_, start) => `${start}${grown}"`),
+    )
+  }
 }
 
 /** `Sales[Amount]` and `Sales[[#This Row],[Amount]]`. */

@@ -3,6 +3,7 @@ import type { Failed } from '#shared/answers.ts'
 import { createWatchedWorker } from '../../../../../base/watched-worker.ts'
 import type { CellValues } from './cell-values.ts'
 import type { PackedSheet } from './packed-sheet.ts'
+import type { Results } from './results.ts'
 
 /** Counted as in the file when it was read; values are written first. */
 export interface ChangedSheet {
@@ -19,8 +20,17 @@ export type Editing = 'all' | 'cells' | 'none'
 export interface OpenedWorkbook {
   sheetNames: string[]
   editing: Editing
+  /** Digitally, which a change ends. */
+  isSigned: boolean
   /** Which is what the user sees first. */
   firstSheet: PackedSheet
+}
+
+export interface SavedWorkbook {
+  /** The whole file in base64. */
+  data: string
+  /** Where they differ from those that were read, or are not known yet. */
+  results: Results
 }
 
 export type WorkbookRequest =
@@ -32,8 +42,7 @@ export type WorkbookAnswer =
   | Failed
   | { error?: undefined; opened: OpenedWorkbook }
   | { error?: undefined; sheet: PackedSheet }
-  /** The whole file in base64. */
-  | { error?: undefined; saved: string }
+  | { error?: undefined; saved: SavedWorkbook }
 
 const askWorker = createWatchedWorker<WorkbookRequest, WorkbookAnswer>(
   () => new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' }),

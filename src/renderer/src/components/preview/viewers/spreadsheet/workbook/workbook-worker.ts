@@ -2,6 +2,7 @@
 import { errorMessage } from '#shared/error-message.ts'
 import type { WorkerAnswer, WorkerRequest } from '../../../../../base/watched-worker.ts'
 import { partsToTransfer } from './packed-sheet.ts'
+import type { OnStep } from './results.ts'
 import type { WorkbookAnswer, WorkbookRequest } from './workbook-request.ts'
 import { readXlsx, readXlsxSheet, saveXlsx } from './xlsx.ts'
 
@@ -15,7 +16,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<Workbook
   if ('isOver' in data) return
   let answer: WorkbookAnswer
   try {
-    answer = await answerRequest(data.request)
+    answer = await answerRequest(data.request, () => postMessage({ id: data.id, isLast: false }))
   } catch (error) {
     answer = { error: errorMessage(error), code: (error as { code?: string }).code }
   }
@@ -24,7 +25,8 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<Workbook
   postMessage(message, { transfer: sheet ? partsToTransfer(sheet) : [] })
 })
 
-async function answerRequest(request: WorkbookRequest): Promise<WorkbookAnswer> {
+/** `onStep`: who is silent for too long is ended. */
+async function answerRequest(request: WorkbookRequest, onStep: OnStep): Promise<WorkbookAnswer> {
   if (request.file.size > LARGEST_FILE)
     throw Object.assign(new Error('This workbook is larger than 200 MB.'), { code: 'EFBIG' })
   const bytes = await request.file.arrayBuffer()
@@ -39,6 +41,10 @@ async function answerRequest(request: WorkbookRequest): Promise<WorkbookAnswer> 
         sheet: xls ? xls.readXlsSheet(bytes, request.index) : await readXlsxSheet(bytes, request.index),
       }
     case 'save':
-      return { saved: xls ? xls.saveXls(bytes, request.sheets) : await saveXlsx(bytes, request.sheets) }
+      return {
+        saved: xls
+          ? xls.saveXls(bytes, request.sheets, onStep)
+          : await saveXlsx(bytes, request.sheets, onStep),
+      }
   }
 }

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { read, utils, write } from '@e965/xlsx'
 import { describe, expect, test } from 'vitest'
 import { makeWorkbook, readParts, SALES_ROWS } from '#tests/support/workbook.ts'
@@ -5,7 +7,9 @@ import { openArchive } from './archive.ts'
 import type { PackedSheet } from './packed-sheet.ts'
 import { changeReferences, createRemoval, moveFormula } from './references.ts'
 import { unpackSheet } from './unpack-sheet.ts'
+import type { ChangedSheet } from './workbook-request.ts'
 import { readXls, readXlsSheet, saveXls } from './xls.ts'
+import { readRecords, writeXlsCells } from './xls-records.ts'
 import { readXlsx, readXlsxSheet, saveXlsx } from './xlsx.ts'
 
 const bytesOf = (file: Buffer) => new Uint8Array(file).buffer
@@ -18,13 +22,15 @@ function cellsOf(sheet: PackedSheet) {
   )
 }
 
+const save = async (file: ArrayBuffer, changes: ChangedSheet[]) => (await saveXlsx(file, changes)).data
+
 const valuesOf = (...cells: [row: number, column: number, value: string | number][]) =>
   new Map(cells.map(([row, column, value]) => [row, new Map([[column, value]])]))
 
 test('the values of each sheet in their formats', async () => {
   const file = bytesOf(await makeWorkbook())
   const { firstSheet, ...opened } = await readXlsx(file)
-  expect(opened).toEqual({ sheetNames: ['Sales', '2024'], editing: 'all' })
+  expect(opened).toEqual({ sheetNames: ['Sales', '2024'], editing: 'all', isSigned: false })
   expect(cellsOf(firstSheet)).toEqual([
     ['Customer', 'Amount', 'Total'],
     ['Harbor & Söhne', '1,234.50', '2469'],
@@ -69,16 +75,16 @@ test('a small workbook that unpacks to a huge one is refused', async () => {
   await expect(archive.read(SHEET)).rejects.toThrow('more than 4 MB')
 })
 
-test('saving changes the cells that were changed, and nothing else', async () => {
+test('saving changes the cells that were changed, what depends on them, and nothing else', async () => {
   const file = await makeWorkbook()
   const changes = valuesOf([1, 1, 99.5], [2, 0, '<大阪>'], [3, 0, '002'], [6, 4, '1e5 '])
-  const saved = await readParts(
-    await saveXlsx(bytesOf(file), [{ index: 0, values: changes, deletedRows: [] }]),
-  )
+  const saved = await readParts(await save(bytesOf(file), [{ index: 0, values: changes, deletedRows: [] }]))
   const before = await readParts(file)
   const inline = (text: string) => `t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`
   const rows = SALES_ROWS.join('')
     .replace('<v>1234.5</v>', '<v>99.5</v>')
+    .replace('<v>2469</v>', '<v>199</v>')
+    .replace('<v>2569</v>', '<v>299</v>')
     .replace('t="s"><v>4</v></c>', inline('&lt;大阪&gt;'))
     .replace('t="inlineStr"><is><t>001</t></is></c>', inline('002'))
     .concat(`<row r="7"><c r="E7" ${inline('1e5 ')}</row>`)
@@ -91,9 +97,83 @@ test('saving changes the cells that were changed, and nothing else', async () =>
   expect(Object.keys(saved)).toEqual(Object.keys(before))
 })
 
+const withFormulas = async (...formulas: string[]) => {
+  const cells = formulas.map(
+    (formula, row) => `<row r="${row + 20}"><c r="A${row + 20}">${formula}</c></row>`,
+  )
+  const sheet = (await readParts(await makeWorkbook()))[SHEET] ?? ''
+  return bytesOf(
+    await makeWorkbook({ [SHEET]: sheet.replace('</sheetData>', `${cells.join('')}</sheetData>`) }),
+  )
+}
+/** From row 20. */
+async function resultsOf(saved: string) {
+  const sheet = cellsOf((await readXlsx(bytesOf(Buffer.from(saved, 'base64')))).firstSheet)
+  return sheet.slice(19).map(([cell]) => cell)
+}
+
+test.each([
+  ['SUM(Sales[Amount])*Factor', '2100'],
+  ["SUM('Sales:2024'!B2)", '1000'],
+  ['SUM(B2:INDEX(B:B,4))', '1050'],
+  ['IF(B2>999,"much","little")', 'much'],
+  ['B2/0', '#DIV/0!'],
+  // What cannot be calculated here has no result, rather than an old one.
+  ['GAMMA(B2)', '=GAMMA(B2)'],
+  ['GAMMA(B3)', '7'],
+])('once an amount is 1000, %s is %s', async (formula, expected) => {
+  const file = await withFormulas(`<f>${formula.replace('>', '&gt;')}</f><v>7</v>`)
+  const saved = await save(file, [{ index: 0, values: valuesOf([1, 1, 1000]), deletedRows: [] }])
+  expect(await resultsOf(saved)).toEqual([expected])
+})
+
+test('a total counts neither rows that are gone nor what it never counted', async () => {
+  const file = await withFormulas(
+    '<f>SUM(B2:B4)</f><v>1284.5</v>',
+    '<f>GAMMA(B4)</f><v>7</v>',
+    '<f>SUM(Sales[Amount])</f><v>1284.5</v>',
+  )
+  const { data, results } = await saveXlsx(file, [{ index: 0, values: new Map(), deletedRows: [1] }])
+  const saved = cellsOf((await readXlsx(bytesOf(Buffer.from(data, 'base64')))).firstSheet)
+  expect(saved.slice(18).map(([cell]) => cell)).toEqual(['50', '7', '50'])
+  expect(results.get(0)?.get(18)).toEqual(new Map([[0, 50]]))
+})
+
+test('what is put below a table belongs to it, unless something stands there', async () => {
+  const sheet = (await readParts(await makeWorkbook()))[SHEET]?.replace(SALES_ROWS[4] ?? '', '') ?? ''
+  const free = bytesOf(await makeWorkbook({ [SHEET]: sheet }))
+  const tableOf = async (file: ArrayBuffer, ...cells: Parameters<typeof valuesOf>) =>
+    (await readParts(await save(file, [{ index: 0, values: valuesOf(...cells), deletedRows: [] }])))[
+      'xl/tables/table1.xml'
+    ]?.match(/ref="[^"]*/g)
+  expect(await tableOf(free, [4, 0, 'Li'], [5, 1, 3], [7, 0, 'Note'])).toEqual(Array(2).fill('ref="A1:C6'))
+  expect(await tableOf(free, [4, 3, 'beside'])).toEqual(Array(2).fill('ref="A1:C4'))
+  expect(await tableOf(bytesOf(await makeWorkbook()), [4, 0, 'Sum'])).toEqual(Array(2).fill('ref="A1:C4'))
+})
+
+test('a signature, which a change ends, is told of and leaves the file', async () => {
+  const plain = await readParts(await makeWorkbook())
+  const relation =
+    '<Relationship Id="s" Type="http://x/digital-signature/origin" Target="_xmlsignatures/origin.sigs"/>'
+  const file = bytesOf(
+    await makeWorkbook({
+      '_rels/.rels': plain['_rels/.rels']?.replace('</Rel', `${relation}</Rel`) ?? '',
+      '_xmlsignatures/origin.sigs': '',
+      '_xmlsignatures/_rels/origin.sigs.rels': `<Relationships>${relation.replaceAll('origin', 'signature').replace('_xmlsignatures/signature.sigs', 'sig1.xml')}</Relationships>`,
+      '_xmlsignatures/sig1.xml': '<Signature/>',
+    }),
+  )
+  expect((await readXlsx(file)).isSigned).toBe(true)
+  const saved = await readParts(
+    await save(file, [{ index: 0, values: valuesOf([1, 1, 5]), deletedRows: [] }]),
+  )
+  expect(Object.keys(saved)).toEqual(Object.keys(plain))
+  expect(saved['_rels/.rels']).toBe(plain['_rels/.rels'])
+})
+
 test('the others keep the formula of a cell that is changed', async () => {
   const changes = [{ index: 0, values: valuesOf([1, 2, 5]), deletedRows: [] }]
-  const saved = await readParts(await saveXlsx(bytesOf(await makeWorkbook()), changes))
+  const saved = await readParts(await save(bytesOf(await makeWorkbook()), changes))
   expect(saved[SHEET]).toContain('<c r="C2"><v>5</v></c>')
   expect(saved[SHEET]).toContain('<f>B3*$B$5</f>')
   // It named the cell as one to be calculated.
@@ -105,9 +185,9 @@ test('a formula that stands for several cells is not replaced in one of them', a
   const many = second.replace('t="shared" ref="C2:C4" si="0"', 't="array" ref="C2:C4"')
   const sheet = (await readParts(await makeWorkbook()))[SHEET]?.replace(second, many) ?? ''
   const file = bytesOf(await makeWorkbook({ [SHEET]: sheet }))
-  const save = (row: number) => saveXlsx(file, [{ index: 0, values: valuesOf([row, 2, 5]), deletedRows: [] }])
-  await expect(save(3)).rejects.toThrow('row 4 stands for several cells')
-  await save(4)
+  const type = (row: number) => save(file, [{ index: 0, values: valuesOf([row, 2, 5]), deletedRows: [] }])
+  await expect(type(3)).rejects.toThrow('row 4 stands for several cells')
+  await type(4)
 })
 
 test('the names of table columns follow their cells, also into the place of each other', async () => {
@@ -125,7 +205,7 @@ test('the names of table columns follow their cells, also into the place of each
   const file = await makeWorkbook()
   const sheet = (await readParts(file))[SHEET]?.replace('</sheetData>', formula) ?? ''
   const changes = [{ index: 0, values: heads, deletedRows: [] }]
-  const saved = await readParts(await saveXlsx(bytesOf(await makeWorkbook({ [SHEET]: sheet })), changes))
+  const saved = await readParts(await save(bytesOf(await makeWorkbook({ [SHEET]: sheet })), changes))
   expect(saved['xl/tables/table1.xml']).toContain(
     '<tableColumn id="2" name="Total"/><tableColumn id="3" name="Sum &lt;€&gt;"/>',
   )
@@ -136,7 +216,7 @@ test('the names of table columns follow their cells, also into the place of each
 
 test('of a deleted row nothing is left that names it, and all else still means the same cells', async () => {
   const changes = [{ index: 0, values: valuesOf([4, 1, 3]), deletedRows: [2] }]
-  const file = await saveXlsx(bytesOf(await makeWorkbook()), changes)
+  const file = await save(bytesOf(await makeWorkbook()), changes)
   const saved = await readParts(file)
   expect(saved[SHEET]).toContain('<mergeCells><mergeCell ref="D3:E4"/></mergeCells>')
   expect(saved[SHEET]).toContain('sqref="B2:B3"')
@@ -180,7 +260,7 @@ test('formulas for several cells, pivot tables and what newer programs add move 
     'xl/pivotCache/pivotCacheDefinition1.xml': source('A1:C5'),
   })
   const changes = [{ index: 0, values: new Map(), deletedRows: [2] }]
-  const saved = await readParts(await saveXlsx(bytesOf(file), changes))
+  const saved = await readParts(await save(bytesOf(file), changes))
   expect(saved[SHEET]).toContain(many(8, 'A8:A9'))
   const left = xm('dataValidation', 'F2:F4 F8').replace('B4', 'B3')
   expect(saved[SHEET]).toContain(extension(left, ''))
@@ -201,7 +281,7 @@ describe('the older format', () => {
   test.each([true, false])('keeps its format and all other cells (texts in a list: %s)', (bookSST) => {
     const file = makeXls(bookSST)
     const { firstSheet, ...opened } = readXls(file)
-    expect(opened).toEqual({ sheetNames: ['Sales', '2024'], editing: 'cells' })
+    expect(opened).toEqual({ sheetNames: ['Sales', '2024'], editing: 'cells', isSigned: false })
     expect(cellsOf(firstSheet)[1]).toEqual(['Harbor', '12.5', 'TRUE'])
     const changes = new Map<number, Map<number, string | number>>([
       [
@@ -218,7 +298,7 @@ describe('the older format', () => {
     const saved = saveXls(file, [
       { index: 0, values: changes, deletedRows: [] },
       { index: 1, values: valuesOf([0, 0, '']), deletedRows: [] },
-    ])
+    ]).data
     const bytes = bytesOf(Buffer.from(saved, 'base64'))
     expect(new Uint8Array(bytes).subarray(0, 2)).toEqual(new Uint8Array([0xd0, 0xcf]))
     expect(cellsOf(readXls(bytes).firstSheet)).toEqual([
@@ -233,6 +313,31 @@ describe('the older format', () => {
     expect(readXlsSheet(bytes, 1).rowCount).toBe(0)
   })
 
+  test('what depends on a change is calculated, or has no result', () => {
+    const file = bytesOf(readFileSync(join(import.meta.dirname, 'formulas.xls')))
+    const { data, results } = saveXls(file, [{ index: 0, values: valuesOf([0, 0, 5]), deletedRows: [] }])
+    const expected = ['5', '2', '7', 'much', '#DIV/0!', 'TRUE', '=GAMMALN(A1)', '0']
+    expect(cellsOf(readXls(bytesOf(Buffer.from(data, 'base64'))).firstSheet).flat()).toEqual(expected)
+    expect([...(results.get(0)?.keys() ?? [])]).toEqual([2, 3, 5, 6])
+  })
+
+  test('the last record of a cell counts, and so it is the one that changes', () => {
+    const stream = (...records: [type: number, ...data: number[]][]) =>
+      Uint8Array.from(records.flatMap(([type, ...data]) => [type & 255, type >> 8, data.length, 0, ...data]))
+    const start = [0, 6, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0]
+    const empty: [number, ...number[]] = [0x201, 1, 0, 2, 0, 15, 0]
+    const full: [number, ...number[]] = [0x27e, 1, 0, 2, 0, 16, 0, 6, 0, 0, 0]
+    const sheet = stream([0x809, ...start], empty, full, [0x0a])
+    const book = stream([0x809, ...start], [0x85, 37, 0, 0, 0, 0, 0, 1, 0, 65], [0x0a])
+    const changed = writeXlsCells(Uint8Array.from([...book, ...sheet]), [
+      { index: 0, values: valuesOf([1, 2, 9]), deletedRows: [] },
+    ])
+    const cells = readRecords(changed).filter(({ type }) => [0x201, 0x27e, 0x203].includes(type))
+    expect(cells.map(({ type, data }) => [type, data.getUint16(4, true), data.getFloat64(6, true)])).toEqual([
+      [0x203, 16, 9],
+    ])
+  })
+
   test('a sheet of any length can be saved', () => {
     const book = utils.book_new()
     utils.book_append_sheet(
@@ -240,7 +345,7 @@ describe('the older format', () => {
       utils.aoa_to_sheet(Array.from({ length: 60_000 }, (_, row) => [row, 'a', row])),
     )
     const file = write(book, { type: 'array', bookType: 'biff8' }) as ArrayBuffer
-    const saved = saveXls(file, [{ index: 0, values: valuesOf([59_999, 1, 'b']), deletedRows: [] }])
+    const saved = saveXls(file, [{ index: 0, values: valuesOf([59_999, 1, 'b']), deletedRows: [] }]).data
     const { firstSheet } = readXls(bytesOf(Buffer.from(saved, 'base64')))
     expect(cellsOf(firstSheet).at(-1)).toEqual(['59999', 'b', '59999'])
   })

@@ -6,21 +6,21 @@ import type { CellPlace } from './cell-name.ts'
 import { type CellValues, plainValue, refuseFormulaOfMany } from './cell-values.ts'
 import type { ChangedSheet } from './workbook-request.ts'
 
-const BEGIN = 0x809
+export const BEGIN = 0x809
 const END = 0x0a
-const SHEET = 0x85
+export const SHEET = 0x85
 const STRINGS = 0xfc
-const CONTINUE = 0x3c
+export const CONTINUE = 0x3c
 const DIMENSIONS = 0x200
 const ROW = 0x208
-const FORMULA = 0x06
+export const FORMULA = 0x06
 const NUMBER = 0x203
 const SHARED_TEXT = 0xfd
 const MANY_NUMBERS = 0xbd
 const SHORT_NUMBER = 0x27e
 const MANY_BLANKS = 0xbe
-const BLANK = 0x201
-const RESULT_TEXT = 0x207
+export const BLANK = 0x201
+export const RESULT_TEXT = 0x207
 const CALCULATED_BY = 0x1c1
 const PASSWORD = 0x2f
 /** A formula for several cells, behind the first of them. */
@@ -35,14 +35,14 @@ const PLACES = new Set([0x20b, 0xd7, 0xff])
 const USUAL_FORMAT = 15
 const LONGEST_RECORD = 8224
 
-interface Record {
+export interface Record {
   type: number
   data: DataView
   /** In the stream that was read; or what kind of new record it is. */
   offset: number
 }
 
-const NEW = -1
+export const NEW = -1
 /** It names a text by its place among the new ones. */
 const NEW_TEXT = -2
 
@@ -52,21 +52,6 @@ interface Cell extends CellPlace {
 
 interface ChangedCell extends CellPlace {
   value: string | number
-}
-
-const COMMENT = 0x1c
-const OBJECT = 0x5d
-/** The arrow of a filter or list is an object as well. */
-const ARROW = 20
-
-/** Whether a sheet has charts, pictures or comments beside its cells. */
-export function hasObjects(stream: Uint8Array, sheet: number): boolean {
-  const records = readRecords(stream)
-  const place = records.filter(({ type }) => type === SHEET)[sheet]?.data.getUint32(0, true)
-  const start = records.findIndex(({ offset }) => offset === place)
-  return records
-    .slice(start, findEnd(records, start))
-    .some(({ type, data }) => type === COMMENT || (type === OBJECT && data.getUint16(4, true) !== ARROW))
 }
 
 /** Only what is written since 1997, and not locked by a password. */
@@ -91,7 +76,7 @@ export function writeXlsCells(stream: Uint8Array, changed: ChangedSheet[]): Uint
   return joinRecords(addTexts(written.flat(), texts))
 }
 
-function readRecords(stream: Uint8Array): Record[] {
+export function readRecords(stream: Uint8Array): Record[] {
   const view = new DataView(stream.buffer, stream.byteOffset, stream.byteLength)
   const records: Record[] = []
   for (let offset = 0; offset + 4 <= stream.length; ) {
@@ -106,7 +91,7 @@ function readRecords(stream: Uint8Array): Record[] {
 }
 
 /** Charts stand within the sheet that shows them, each with a beginning and an end of its own. */
-function findEnd(records: Record[], from: number): number {
+export function findEnd(records: Record[], from: number): number {
   let depth = 0
   for (let at = from; at < records.length; at++) {
     if (records[at]?.type === BEGIN) depth++
@@ -116,17 +101,18 @@ function findEnd(records: Record[], from: number): number {
 }
 
 function writeSheet(records: Record[], { values, patternRow }: ChangedSheet, texts: string[]): Record[] {
-  const waiting = [...values]
-    .flatMap(([row, cells]) =>
-      [...cells].map(([column, value]) => ({ row, column, value: plainValue(value) })),
-    )
-    .sort(compare)
+  const changes = [...values].flatMap(([row, cells]) =>
+    [...cells].map(([column, value]) => ({ row, column, value: plainValue(value) })),
+  )
   // Charts, which come behind the cells, hold copies of some.
   const chart = records.findIndex(({ type }, at) => at > 0 && type === BEGIN)
   const own = chart < 0 ? records : records.slice(0, chart)
   const last = own.findLastIndex(
     ({ type }) => CELLS.has(type) || MANY_CELLS.has(type) || type === ROW || type === DIMENSIONS,
   )
+  const counts = countCells(own, changes)
+  const there = new Map(changes.map((change) => [placeOf(change), change]))
+  const waiting = changes.filter((change) => !counts.get(placeOf(change))).sort(compare)
   const written: Record[] = []
   /** By column, how the cells of new rows look. */
   const pattern = new Map<number, number>()
@@ -143,16 +129,30 @@ function writeSheet(records: Record[], { values, patternRow }: ChangedSheet, tex
     for (const cell of cells) {
       if (cell.row === patternRow) pattern.set(cell.column, formatOf(cell))
       writeBefore(cell)
-      const [change] = waiting
-      if (change && compare(change, cell) === 0) {
-        waiting.shift()
-        written.push(replaceCell(cell, change, texts))
-      } else written.push(...cell.records)
+      const change = there.get(placeOf(cell))
+      const left = (counts.get(placeOf(cell)) ?? 0) - 1
+      counts.set(placeOf(cell), left)
+      if (!change) written.push(...cell.records)
+      else if (!left) written.push(replaceCell(cell, change, texts))
     }
     at += cells.length === 1 ? (cells[0]?.records.length ?? 1) : 1
     if (at > last) writeBefore({ row: Number.POSITIVE_INFINITY, column: 0 })
   }
   return chart < 0 ? written : [...written, ...records.slice(chart)]
+}
+
+const placeOf = ({ row, column }: CellPlace) => row * 256 + column
+
+/** Of the changed cells: some programs write all cells of a row as empty ones first, and the last record of a cell counts. */
+function countCells(records: Record[], changes: ChangedCell[]): Map<number, number> {
+  const counts = new Map(changes.map((change) => [placeOf(change), 0]))
+  for (let at = 0; at < records.length; at++) {
+    for (const cell of readCells(records, at)) {
+      const count = counts.get(placeOf(cell))
+      if (count !== undefined) counts.set(placeOf(cell), count + 1)
+    }
+  }
+  return counts
 }
 
 function replaceCell(cell: Cell, change: ChangedCell, texts: string[]): Record {
@@ -190,7 +190,7 @@ function widen(record: Record, changes: CellValues): Record {
 const compare = (a: CellPlace, b: CellPlace) => a.row - b.row || a.column - b.column
 
 /** Those of one record, each with a record of its own; a formula is followed by what belongs to it. */
-function readCells(records: Record[], at: number): Cell[] {
+export function readCells(records: Record[], at: number): Cell[] {
   const record = records[at]
   if (!record) return []
   const { type, data, offset } = record
@@ -312,7 +312,7 @@ function writeText(text: string): Record[] {
   })
 }
 
-function joinRecords(all: Record[]): Uint8Array {
+export function joinRecords(all: Record[]): Uint8Array {
   const records = all.filter(({ type }) => !PLACES.has(type))
   const stream = new Uint8Array(records.reduce((length, { data }) => length + 4 + data.byteLength, 0))
   const view = new DataView(stream.buffer)

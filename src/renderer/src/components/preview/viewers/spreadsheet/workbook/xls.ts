@@ -3,21 +3,20 @@ import { CFB, read, set_cptable, type WorkBook } from '@e965/xlsx'
 import * as codePages from '@e965/xlsx/dist/cpexcel.full.mjs'
 import { decodeText } from '#shared/decode-text.ts'
 import { createPacker, type PackedSheet } from './packed-sheet.ts'
-import type { ChangedSheet, OpenedWorkbook } from './workbook-request.ts'
-import { canWrite, hasObjects, writeXlsCells } from './xls-records.ts'
+import {
+  calculateCells,
+  type ModelCell,
+  type OnStep,
+  type Result,
+  showFormula,
+  showResults,
+} from './results.ts'
+import type { ChangedSheet, OpenedWorkbook, SavedWorkbook } from './workbook-request.ts'
+import { ERRORS, hasFormulas, readFacts, writeXlsResults } from './xls-facts.ts'
+import { canWrite, writeXlsCells } from './xls-records.ts'
 
 // Texts from before Unicode, such as Chinese ones of 1995.
 set_cptable(codePages)
-
-const ERRORS: Record<number, string> = {
-  0: '#NULL!',
-  7: '#DIV/0!',
-  15: '#VALUE!',
-  23: '#REF!',
-  29: '#NAME?',
-  36: '#NUM!',
-  42: '#N/A',
-}
 
 export function readXls(bytes: ArrayBuffer): OpenedWorkbook {
   const book = readBook(bytes, 0)
@@ -26,6 +25,7 @@ export function readXls(bytes: ArrayBuffer): OpenedWorkbook {
   return {
     sheetNames: book.SheetNames,
     editing: canBeWritten ? 'cells' : 'none',
+    isSigned: false,
     firstSheet: packSheet(book, 0, stream),
   }
 }
@@ -33,17 +33,16 @@ export function readXls(bytes: ArrayBuffer): OpenedWorkbook {
 export const readXlsSheet = (bytes: ArrayBuffer, index: number) =>
   packSheet(readBook(bytes, index), index, findStream(bytes)?.content)
 
+const READING = { type: 'array', dense: true, cellText: false, cellNF: true, cellHTML: false } as const
+
 /** With the cells of one sheet. */
 function readBook(bytes: ArrayBuffer, index: number): WorkBook {
   // Tables that web systems give this ending to, in the encoding of their country.
   const text = decodeText(bytes)?.text
   return read(text ?? bytes, {
+    ...READING,
     type: text === undefined ? 'array' : 'string',
-    dense: true,
     sheets: index,
-    cellText: false,
-    cellNF: true,
-    cellHTML: false,
   })
 }
 
@@ -59,12 +58,19 @@ function packSheet(
   stream: Uint8Array | undefined,
 ): PackedSheet {
   const packer = createPacker()
+  const facts = stream && readFacts(stream, index)
   // Sparse lists: a cell far away does not fill them.
-  Sheets[SheetNames[index] ?? '']?.['!data']?.forEach((row, rowIndex) => {
+  const data = Sheets[SheetNames[index] ?? '']?.['!data']
+  data?.forEach((row, rowIndex) => {
     row?.forEach((cell, column) => {
       if (cell?.v === undefined) return
       const { t, v, f, z = 0 } = cell
-      const text = t === 'e' ? (ERRORS[Number(v)] ?? '#N/A') : t === 'b' ? String(v).toUpperCase() : String(v)
+      if (f && facts && !facts.isCalculated(rowIndex, column)) {
+        const text = packer.addText(showFormula(f))
+        packer.addCell(rowIndex, column, text, { format: 0, isText: true, keepsText: false })
+        return
+      }
+      const text = t === 'e' ? errorOf(v) : t === 'b' ? String(v).toUpperCase() : String(v)
       const kind = {
         format: LOCAL_FORMATS.get(String(z)) ?? z,
         isText: t !== 'n',
@@ -73,19 +79,57 @@ function packSheet(
       packer.addCell(rowIndex, column, packer.addText(text), kind)
     })
   })
+  for (const { row, column, format } of facts?.formats ?? []) {
+    if (data?.[row]?.[column]?.v !== undefined) continue
+    packer.addCell(row, column, undefined, { format, isText: false, keepsText: false })
+  }
   return packer.pack({
     isFrom1904: Workbook?.WBProps?.date1904 ?? false,
-    hasMore: stream !== undefined && hasObjects(stream, index),
+    hasMore: facts?.hasObjects ?? false,
   })
 }
 
-export function saveXls(bytes: ArrayBuffer, sheets: ChangedSheet[]): string {
+export function saveXls(bytes: ArrayBuffer, sheets: ChangedSheet[], onStep?: OnStep): SavedWorkbook {
   const found = findStream(bytes)
   if (!found) throw new Error('This file can only be read.')
-  found.content = writeXlsCells(found.content, sheets)
-  found.size = found.content.length
-  return CFB.write(found.container, { type: 'base64' }) as string
+  const pack = (content: Uint8Array, type: 'base64' | 'array') => {
+    Object.assign(found, { content, size: content.length })
+    return CFB.write(found.container, { type })
+  }
+  const changed = writeXlsCells(found.content, sheets)
+  if (!hasFormulas(changed)) return { data: pack(changed, 'base64') as string, results: new Map() }
+  const calculated = calculateBook(read(pack(changed, 'array'), READING), sheets, onStep)
+  const results = new Map(calculated.map((cells, index) => [index, showResults(cells)]))
+  return { data: pack(writeXlsResults(changed, calculated), 'base64') as string, results }
 }
+
+function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: ChangedSheet[], onStep?: OnStep) {
+  const sheets = SheetNames.map((name, index) => {
+    const changed = changes.find((change) => change.index === index)?.values
+    const cells: ModelCell[] = []
+    /** By the cells that they fill together; the first of these has them. */
+    const filling = new Map<string, string>()
+    Sheets[name]?.['!data']?.forEach((line, row) => {
+      line?.forEach((cell, column) => {
+        if (!cell) return
+        const { t, v, F } = cell
+        if (F && cell.f) filling.set(F, `{${cell.f}}`)
+        const f = F ? filling.get(F) : cell.f
+        const value = t === 'e' ? { error: errorOf(v) } : t === 'z' ? null : (v as Result)
+        const isChanged = changed?.get(row)?.has(column) ?? false
+        cells.push({ row: row + 1, column: column + 1, value, formula: f, ownFormula: f, isChanged })
+      })
+    })
+    return { name, cells }
+  })
+  const names = Workbook?.Names?.map(({ Name, Ref, Sheet }): [string, string] => [
+    `${Sheet === undefined ? '' : `${SheetNames[Sheet]}!`}${Name}`.toLowerCase(),
+    Ref,
+  ])
+  return calculateCells(sheets, new Map(names), { areCellsGone: false, onStep })
+}
+
+const errorOf = (code: unknown) => ERRORS[Number(code)] ?? '#N/A'
 
 /** Its records lie in a stream of a container. */
 function findStream(bytes: ArrayBuffer) {

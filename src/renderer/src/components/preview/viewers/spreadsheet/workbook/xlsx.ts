@@ -1,12 +1,17 @@
-import { type Archive, damaged, openArchive } from './archive.ts'
+import { type Archive, damaged, openArchive, relationsPath } from './archive.ts'
+import { renewResults } from './calculate-xlsx.ts'
 import { deleteRows } from './delete-rows.ts'
 import { createPacker, type PackedSheet } from './packed-sheet.ts'
 import { findParts, readSheet, type SheetPart, type WorkbookParts } from './read-xlsx.ts'
+import type { OnStep, Results } from './results.ts'
 import { createStyles } from './styles.ts'
-import { renameTableColumns } from './tables.ts'
-import type { ChangedSheet, OpenedWorkbook } from './workbook-request.ts'
+import { growTables, renameTableColumns } from './tables.ts'
+import type { ChangedSheet, OpenedWorkbook, SavedWorkbook } from './workbook-request.ts'
 import { writeCells } from './write-cells.ts'
-import { withoutAttribute } from './xml.ts'
+import { attribute, withoutAttribute } from './xml.ts'
+
+/** It says of each part what it held, and no longer holds for a changed file. */
+const SIGNATURE = 'origin'
 
 async function openXlsx(bytes: ArrayBuffer) {
   const archive = await openArchive(bytes)
@@ -26,6 +31,7 @@ export async function readXlsx(bytes: ArrayBuffer): Promise<OpenedWorkbook> {
   return {
     sheetNames: parts.sheets.map(({ name }) => name),
     editing: 'all',
+    isSigned: (await archive.relations('')).some(({ type }) => type === SIGNATURE),
     firstSheet: first ? await readSheet(archive, parts, first) : createPacker().pack(),
   }
 }
@@ -35,7 +41,11 @@ export async function readXlsxSheet(bytes: ArrayBuffer, index: number): Promise<
   return readSheet(archive, parts, sheetAt(index))
 }
 
-export async function saveXlsx(bytes: ArrayBuffer, sheets: ChangedSheet[]): Promise<string> {
+export async function saveXlsx(
+  bytes: ArrayBuffer,
+  sheets: ChangedSheet[],
+  onStep?: OnStep,
+): Promise<SavedWorkbook> {
   const { archive, parts, sheetAt } = await openXlsx(bytes)
   const styles = createStyles(parts.stylesPath ? await archive.read(parts.stylesPath) : '')
   let isFormulaGone = false
@@ -47,6 +57,7 @@ export async function saveXlsx(bytes: ArrayBuffer, sheets: ChangedSheet[]): Prom
     archive.write(path, after)
     isFormulaGone ||= countFormulas(after) < countFormulas(before)
     await renameTableColumns(archive, path, change.values)
+    await growTables(archive, path, before, change.values)
   }
   const longerStyles = styles.write()
   if (parts.stylesPath && longerStyles) archive.write(parts.stylesPath, longerStyles)
@@ -55,16 +66,23 @@ export async function saveXlsx(bytes: ArrayBuffer, sheets: ChangedSheet[]): Prom
     await deleteRows(archive, sheetAt(index), deletedRows)
     isFormulaGone = true
   }
-  await calculateOnOpening(archive, parts, isFormulaGone)
-  return archive.pack()
+  if ((await archive.relations('')).some(({ type }) => type === SIGNATURE))
+    await removeParts(archive, '', SIGNATURE)
+  const hasResults = await calculateOnOpening(archive, parts, isFormulaGone)
+  const results: Results = hasResults ? await renewResults(archive, parts, sheets, onStep) : new Map()
+  return { data: await archive.pack(), results }
 }
 
 const countFormulas = (sheet: string) => sheet.match(/<(?:\w+:)?f[\s/>]/g)?.length ?? 0
 
-/** The results that the file holds are those of the old values. */
-async function calculateOnOpening(archive: Archive, { path, sheets }: WorkbookParts, isFormulaGone: boolean) {
+/** Programs know functions that are not calculated here. Answers whether there are formulas at all. */
+async function calculateOnOpening(
+  archive: Archive,
+  { path, sheets }: WorkbookParts,
+  isFormulaGone: boolean,
+): Promise<boolean> {
   const chain = (await archive.relations(path)).find(({ type }) => type === 'calcChain')
-  if (!chain && !isFormulaGone && !(await hasFormulas(archive, sheets))) return
+  if (!chain && !isFormulaGone && !(await hasFormulas(archive, sheets))) return false
   const xml = await archive.read(path)
   const settings = /<(\w+:)?calcPr(?=[\s/>])([^>]*?)(\/?>)/.exec(xml)
   const next = settings
@@ -77,7 +95,9 @@ async function calculateOnOpening(archive: Archive, { path, sheets }: WorkbookPa
         (before, prefix = '') => `${before}<${prefix}calcPr fullCalcOnLoad="1"/>`,
       )
   archive.write(path, next)
-  if (chain && isFormulaGone) await removeOrder(archive, path, chain.path)
+  // The order in which formulas were calculated names cells that have none any more. It may be missing.
+  if (chain && isFormulaGone) await removeParts(archive, path, 'calcChain')
+  return true
 }
 
 async function hasFormulas(archive: Archive, sheets: SheetPart[]): Promise<boolean> {
@@ -85,14 +105,21 @@ async function hasFormulas(archive: Archive, sheets: SheetPart[]): Promise<boole
   return false
 }
 
-/** The order in which formulas were calculated names cells that have none any more. It may be missing. */
-async function removeOrder(archive: Archive, workbookPath: string, path: string) {
-  archive.remove(path)
-  const relations = workbookPath.replace(/([^/]+)$/, '_rels/$1.rels')
-  const types = '[Content_Types].xml'
-  archive.write(
-    relations,
-    (await archive.read(relations)).replace(/<(\w+:)?Relationship\s[^>]*\/calcChain"[^>]*>/, ''),
-  )
-  archive.write(types, (await archive.read(types)).replace(/<(\w+:)?Override\s[^>]*calcChain[^>]*>/, ''))
+/** Takes out what a part refers to by this type of relation, with all that it refers to in turn. */
+async function removeParts(archive: Archive, from: string, type: string): Promise<void> {
+  const gone = (await archive.relations(from)).filter((relation) => relation.type === type)
+  for (const { path } of gone) {
+    for (const inner of await archive.relations(path)) await removeParts(archive, path, inner.type)
+    archive.remove(path)
+    const types = '[Content_Types].xml'
+    const left = (await archive.read(types)).replace(/<(?:\w+:)?Override(?=\s)([^>]*)>/g, (whole, tag) =>
+      attribute(tag, 'PartName') === `/${path}` ? '' : whole,
+    )
+    archive.write(types, left)
+  }
+  const list = relationsPath(from)
+  const relations = new RegExp(`<(?:\\w+:)?Relationship\\s[^>]*/${type}"[^>]*>`, 'g')
+  const left = (await archive.read(list)).replace(relations, '')
+  if (from && !/<(?:\w+:)?Relationship\s/.test(left)) archive.remove(list)
+  else archive.write(list, left)
 }
