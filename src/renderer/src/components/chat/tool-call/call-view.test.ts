@@ -27,3 +27,8 @@ test('a file that begins like a failure is a file', () => {
   const view = viewToolCall(block, undefined, { content, isError: false })
   expect(view).toMatchObject({ status: 'completed', output: content })
 })
+
+test("a helper's call that an earlier version has kept still says why it has failed", () => {
+  const kept = { ...block, status: 'error' as const, error: 'User denied permission' }
+  expect(viewToolCall(block, kept, undefined)).toMatchObject({ failure: { reason: 'denied' } })
+})
