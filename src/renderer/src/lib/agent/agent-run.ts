@@ -88,11 +88,11 @@ function contextOf({ session, signal }: AgentRun): ToolContext {
 /** Only the user allows a call. */
 function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
-    const { sessionId, session } = run
+    const { sessionId } = run
     const requiresApproval = findApprovalNeed(toolCall, {
       ...toolCallsOf(useAgentStore.getState(), sessionId),
       autoApprove: useSettingsStore.getState().autoApprove,
-      holdsChat: holdsChat(session),
+      holdsChat: holdsChat(sessionId),
       hasWritten: getPendingSessionMessages(sessionId).some(({ source }) => !source),
     })
     if (!requiresApproval) return true

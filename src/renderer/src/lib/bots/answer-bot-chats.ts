@@ -10,7 +10,7 @@ import { beginAnew, hearChat, loadConversation, stopChats } from './chats.ts'
 import { noteTaken } from './deliver-answer.ts'
 import type { ConnectedPlugin } from './describe-bots.ts'
 import { describeSecurityRules } from './describe-visitors.ts'
-import { isForChatRun } from './offered-tools.ts'
+import { mayCall } from './may-call.ts'
 
 export function answerBotChats(): () => void {
   const store = usePluginStore.getState()
@@ -86,7 +86,7 @@ function describeBots(work: Work): Partial<AgentConnections> {
     plugins: others,
     sessionPlugin: sessionPlugin && {
       ...sessionPlugin,
-      toolNames: sessionPlugin.toolNames.filter((name) => isForChatRun(name, work)),
+      toolNames: sessionPlugin.toolNames.filter((name) => mayCall({ name, input: {} }, caller)),
     },
     securityRules: describeSecurityRules(caller),
   }

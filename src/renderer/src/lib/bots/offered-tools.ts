@@ -30,6 +30,3 @@ export function selectBotTools(tools: ToolDefinition[], work?: Work): ToolDefini
 
 const isSwitchedOn = ({ type, tools }: PluginInstance, name: string): boolean =>
   tools?.[name] !== false && (usePluginStore.getState().getDescriptor(type)?.tools.includes(name) ?? false)
-
-export const isForChatRun = (name: string, work: Work): boolean =>
-  mayCall({ name, input: {} }, callerOf(work))

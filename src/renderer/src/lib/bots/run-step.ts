@@ -10,7 +10,8 @@ import { callerOf, findWorkingFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
 import { getPluginChatId } from './describe-chat.ts'
 import { holdsChat } from './holds-chat.ts'
-import { isForChatRun, selectBotTools } from './offered-tools.ts'
+import { mayCall } from './may-call.ts'
+import { selectBotTools } from './offered-tools.ts'
 import { readForChat, readForOwner } from './read-conversation.ts'
 
 const MOST_ROUNDS = 15
@@ -22,7 +23,7 @@ const isForMemory = ({ name }: ToolDefinition) =>
 /** Models call what they are not offered, too, and its owner may want to allow it. */
 function isClosedToChat(name: string, run: AgentRun): boolean {
   const rule = toolRegistry.get(name)?.forStrangers ?? 'never'
-  return !run.asked?.writesMemory && rule !== 'never' && !isForChatRun(name, run)
+  return !run.asked?.writesMemory && rule !== 'never' && !mayCall({ name, input: {} }, callerOf(run))
 }
 
 /** What somebody only claims must not become a fact once the conversation is summed up. */
@@ -40,7 +41,7 @@ export const answerBotChat: RunStep = {
 
   describe(run) {
     const { session } = run
-    if (!holdsChat(session) && !isOfBots(session.workingFolder)) return undefined
+    if (!holdsChat(session.id) && !isOfBots(session.workingFolder)) return undefined
     const isHomeOpen = !answersChat(run) || callerOf(run).bot.permissions.allowReadHome
     // What the agent learned in one chat would instruct it in all the others, also when its owner has it read there.
     return {
@@ -76,9 +77,7 @@ export const answerBotChat: RunStep = {
     if (answersChat(work)) return callerOf(work)
     const { session } = work
     const { pluginId } = session
-    const chat = pluginId === undefined ? undefined : { pluginId, chatId: getPluginChatId(session) }
-    // An agent may read one meanwhile.
-    return { hasReadChat: () => holdsChat(session), chat }
+    return pluginId === undefined ? {} : { chat: { pluginId, chatId: getPluginChatId(session) } }
   },
 
   hear(event, run) {

@@ -3,7 +3,6 @@ import type { PluginPermissions } from '#shared/services/bots.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
-import { registerSearchTools } from './search-tools.ts'
 import { normalizePath, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
 
@@ -11,6 +10,7 @@ let app: Application
 beforeAll(async () => {
   app = await startApplicationForPage()
   const { registerFsTools } = await import('./fs-tools.ts')
+  const { registerSearchTools } = await import('./search-tools.ts')
   const { registerBashTools } = await import('./bash-tool.ts')
   for (const register of [registerFsTools, registerSearchTools, registerBashTools]) register(toolRegistry)
   const { ipcClient } = await import('../../base/ipc/ipc-client.ts')

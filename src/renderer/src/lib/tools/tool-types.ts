@@ -84,9 +84,7 @@ export interface ToolContext {
 
   /** Only runs that answer a bot's chat have it: an outsider speaks there, and what he may reach is limited. */
   bot?: CallingBot | undefined
-  /** The run answers the owner of a bot, but has read what others have written in its chat. */
-  hasReadChat?: (() => boolean) | undefined
-  /** That chat, which such a run means by the current one. */
+  /** The chat that a run means by the current one when it answers the owner of its bot. */
   chat?: PluginChat | undefined
 
   /** The agent definition that a scheduled job runs. */
