@@ -1,4 +1,3 @@
-import { endToolsInChat } from '../lib/agent/chat-mode.ts'
 import { noteCompletion } from '../lib/agent/plans/note-completion.ts'
 import { planFirst } from '../lib/agent/plans/plan-mode.ts'
 import type { RunStep } from '../lib/agent/run-steps.ts'
@@ -14,7 +13,6 @@ export const runSteps: RunStep[] = [
   learnSkills,
   countSubAgentUsage,
   leadTeam,
-  endToolsInChat,
   planFirst,
   noteCompletion,
   answerBotChat,

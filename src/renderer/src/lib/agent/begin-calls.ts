@@ -1,10 +1,11 @@
 /** How the tool calls of one answer begin: which of them may, which ask first, and what each learns of its run. */
-import type { ReplacedText } from '../../base/api/messages.ts'
+import type { CallFailure, ReplacedText } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { ending } from '../../stores/chat/call-endings.ts'
 import { mayCall } from '../bots/may-call.ts'
 import type { CallAnswer, ToolContext } from '../tools/tool-types.ts'
 import { failCall } from './call-failure.ts'
+import { refuseInChat } from './chat-mode.ts'
 import type { GeneratedCall } from './model-answer.ts'
 import { toolRegistry, unknownTool } from './tool-registry.ts'
 import type { AgentLoopConfig, ApproveToolCall } from './types.ts'
@@ -24,13 +25,18 @@ export function prepareCalls(
   const handlers = registry ?? toolRegistry
   const { bot } = context
 
+  /** What was offered may have been forbidden since, or be closed to strangers with this input. */
+  const refuseOffered = (call: GeneratedCall): CallFailure | undefined => {
+    if (!bot) return refuseInChat(call.name, context)
+    return mayCall(call, { ...context, bot }) ? undefined : ending('notPermitted')
+  }
+
   const refuse = (call: GeneratedCall): CallAnswer | undefined => {
     const { name, isCutOff, fault } = call
     if (isCutOff) return tellCutOff(handlers.get(name)?.whenCutOff)
     if (fault) return failCall('noJson', `${NO_JSON}: ${fault}. ${HOW_TO_WRITE}`)
     const isOffered = tools.some((tool) => tool.name === name)
-    const isClosed = isOffered && bot !== undefined && !mayCall(call, { ...context, bot })
-    const refusal = refuseCall?.(name) ?? (isClosed ? ending('notPermitted') : undefined)
+    const refusal = refuseCall?.(name) ?? (isOffered ? refuseOffered(call) : undefined)
     if (refusal) return failCall(refusal.reason, refusal.error)
     return isOffered ? undefined : unknownTool(name, tools)
   }

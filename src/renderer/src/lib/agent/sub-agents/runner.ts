@@ -8,7 +8,6 @@ import type { ProviderConfig } from '../../../base/api/provider.ts'
 import type { SubAgentEvent, SubAgentResult, SubAgentStep } from '../../../stores/agent/sub-agent-events.ts'
 import { withoutOwnTags } from '../../bots/outside-text.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
-import { refuseHelperInChat } from '../chat-mode.ts'
 import { askForHelper } from '../delegated-calls.ts'
 import { describeSurroundings } from '../prompt/helper-surroundings.ts'
 import { toolRegistry } from '../tool-registry.ts'
@@ -47,7 +46,6 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
       maxIterations: definition.maxIterations,
       provider: await configure(config),
       tools: selectTools(config),
-      refuseCall: refuseHelperInChat(toolContext),
       signal,
     },
     context: { ...toolContext, subAgent: toolUseId },

@@ -8,7 +8,6 @@ import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { TeamMember } from '../../../stores/team/teams.ts'
 import { withoutOwnTags } from '../../bots/outside-text.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
-import { refuseHelperInChat } from '../chat-mode.ts'
 import { askForHelper } from '../delegated-calls.ts'
 import { describeSurroundings } from '../prompt/helper-surroundings.ts'
 import { subAgentEvents } from '../sub-agents/events.ts'
@@ -80,7 +79,6 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
       registry: caller?.registry,
       provider: { ...config, systemPrompt: await brief(toolContext, assignment) },
       tools: selectTools(toolContext),
-      refuseCall: refuseHelperInChat(toolContext),
       signal,
       messageQueue: inbox,
       isOver() {
