@@ -174,9 +174,11 @@ export class McpClientWrapper {
           const [reason, other] = [describe(first), describe(second)]
           // Nothing has come of it by either way, such as where nobody answers.
           if (other.includes(reason)) throw first
+          const [words, otherWords] = [this.#findWords(first), this.#findWords(second)]
           throw fail(
             `Streamable HTTP and SSE fallback both failed: ${other} (Streamable HTTP: ${reason})`,
-            this.#findWords(second) ?? this.#findWords(first),
+            // Most servers have nothing at their address for the older way.
+            otherWords && otherWords.reason !== 'wrongPath' ? otherWords : words,
           )
         })
         this.usedFallback = true

@@ -10,8 +10,12 @@ let app: Application
 let web: OpenServer
 beforeAll(async () => {
   app = await startApplicationForPage()
-  // Knows no path at all.
-  web = await listen(createServer((_request, response) => response.writeHead(404).end('Cannot POST /')))
+  // Has something only for those who send to /mcp, and refuses that.
+  web = await listen(
+    createServer(({ method, url }, response) =>
+      response.writeHead(method === 'POST' && url === '/mcp' ? 400 : 404).end('No'),
+    ),
+  )
 })
 afterAll(async () => {
   await web.close()
@@ -28,6 +32,7 @@ test.each<[string, () => Partial<McpServerConfig>]>([
   ['packageMissing', () => printing('Because fetchh was not found in the package registry')],
   ['wrongPath', () => ({ transport: 'streamable-http', url: web.address })],
   ['wrongPath', () => ({ transport: 'sse', url: web.address })],
+  ['', () => ({ transport: 'streamable-http', url: `${web.address}/mcp` })],
   ['badAddress', () => ({ transport: 'sse', url: 'localhost:1/sse' })],
   ['unreachable', () => ({ transport: 'sse', url: 'http://localhost:1/sse' })],
 ])('%s', async (kind, describe) => {
@@ -38,5 +43,6 @@ test.each<[string, () => Partial<McpServerConfig>]>([
   const failed = (await app.invoke('McpService.connectServer', 'a')) as Failed
   await app.invoke('McpService.removeServer', 'a')
   const { sentence } = explainServerFailure(failed)
-  expect(sentence).toBe(texts.t(`mcp.failure.${kind as 'refused'}`, { ns: 'settings' }))
+  const expected = texts.t(`mcp.failure.${kind as 'refused'}`, { ns: 'settings' })
+  expect(sentence).toBe(kind ? expected : undefined)
 })

@@ -20,7 +20,7 @@ const SAID: [RegExp, Kind][] = [
 const isKnown = (reason = ''): reason is Kind => Object.hasOwn(en.settings.mcp.failure, reason)
 
 /** Their own words would say the same once more, and less clearly. */
-const SELF_EVIDENT: Kind[] = ['noCommand', 'noAddress', 'badAddress', 'closed']
+const SELF_EVIDENT: Kind[] = ['noCommand', 'noAddress', 'badAddress', 'wrongPath', 'closed']
 
 /** What keeps a server from being connected: a sentence that says what to do, and the words of those who know more. */
 export function explainServerFailure({ error, words }: Failed): { sentence?: string; details?: string } {
