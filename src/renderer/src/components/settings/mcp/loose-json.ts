@@ -1,9 +1,9 @@
 /**
- * Mostly it is copied in part: the braces around it are missing, or a comma is left over. Paths of Windows are typed into it
- * as they are.
+ * JSON as it is copied from a README: mostly in part, so that the braces around it are missing or a comma is left over. Some
+ * have the other quotation marks, and paths of Windows are typed into it as they are.
  */
 export function readJson(text: string): unknown {
-  const part = text
+  const part = (text.includes('"') ? text : text.replaceAll("'", '"'))
     .replace(/,(?=\s*([}\]]|$))/g, '')
     .replace(/"[a-z]:\\(?!\\)[^"]*"/gi, (path) => path.replaceAll('\\', '\\\\'))
   for (const whole of [part, `{${part}}`, `[${part}]`]) {

@@ -20,6 +20,7 @@ test.each<[FieldName, string, unknown, string]>([
     '-y @a/b "C:\\temp\\my files"',
   ],
   ['args', '"args": ["C:\\\\temp", 1,],', ['C:\\temp', '1'], 'C:\\temp 1'],
+  ['args', `'-y', '@a/b'`, ['-y', '@a/b'], '-y @a/b'],
   ['args', '"[1,2]"', ['[1,2]'], '"[1,2]"'],
   ['env', 'A=1\n=x\nno\n\n B = x=y \nA=2', { A: '2', '': '=x\nno', B: 'x=y' }, 'A=2\n=x\nno\nB=x=y'],
   ['env', '\n', null, ''],

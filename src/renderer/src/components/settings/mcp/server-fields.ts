@@ -24,7 +24,7 @@ export function toPatch(field: FieldName, text: string): McpServerPatch {
 /** Quotes count only around a whole argument, since those within one are often JSON. */
 const ARGUMENT = /(?<!\S)(?:"(?<double>[^"]*)"|'(?<single>[^']*)')(?!\S)|\S+/g
 /** As in a block of JSON, also without its brackets. */
-const LIST = /^\s*(\[|"args"|"[^"]*"\s*,)/
+const LIST = /^\s*(\[|"args"|"[^"]*"\s*,|'[^']*'\s*,)/
 
 function splitArguments(text: string): string[] {
   const json = LIST.test(text) ? readJson(text) : undefined
@@ -73,7 +73,10 @@ const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typ
 
 /** What of a text means nothing for its field, such as a block of JSON without its end. It stays there, and is told. */
 export function findOddLine(field: FieldName, text: string): string | undefined {
-  if (field === 'env' || field === 'headers') return toPatch(field, text)[field]?.['']?.split('\n')[0]
+  if (field === 'env' || field === 'headers')
+    return toPatch(field, text)
+      [field]?.['']?.split('\n')
+      .find((line) => !line.startsWith('#'))
   const isBlock = ['command', 'args', 'url'].includes(field) && /"(command|mcpServers)"\s*:/.test(text)
   return isBlock ? text.trim() : undefined
 }
