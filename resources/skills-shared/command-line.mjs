@@ -3,6 +3,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
+import { isChinese } from './old-chinese.mjs'
 
 /** A sentence for the agent: what is wrong, and what to do now. */
 export class Refusal extends Error {}
@@ -130,22 +131,4 @@ export function decodeText(bytes) {
   } catch {
     return new TextDecoder(isChinese(bytes) ? 'gb18030' : 'windows-1252').decode(bytes)
   }
-}
-
-/**
- * Chinese texts from before Unicode have two bytes for each sign. So may what follows an umlaut, but then hardly any pair is
- * one of the usual signs.
- */
-function isChinese(bytes) {
-  let [usual, rare] = [0, 0]
-  for (let at = 0; at < bytes.length; at += 1) {
-    const first = bytes[at]
-    if (first < 0x80) continue
-    at += 1
-    const second = bytes[at] ?? 0
-    if (first === 0x80 || first === 0xff || second < 0x40 || second === 0x7f || second === 0xff) return false
-    if (first > 0xa0 && first < 0xd8 && second > 0xa0) usual += 1
-    else rare += 1
-  }
-  return usual > rare
 }

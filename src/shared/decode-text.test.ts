@@ -11,9 +11,19 @@ test.each([
     Buffer.from('\ufeffMüller 你好', 'utf16le').swap16(),
     'utf-16be',
   ],
-  ['Chinese of 1995', '你好, a\n世界', Buffer.from('c4e3bac32c20610acac0bde7', 'hex'), 'gb18030'],
+  ['Chinese of 1995', '你好, a\n世界', Buffer.from('c4e3bac32c20610acac0bde7', 'hex'), 'gbk'],
   // Names have signs that came later, whose second byte may be that of a letter.
-  ['Chinese of 2000', '姓名\n张喆\n李玥', Buffer.from('d0d5c3fb0ad5c586b40ac0eeab68', 'hex'), 'gb18030'],
+  ['Chinese of 2000', '姓名\n张喆\n李玥', Buffer.from('d0d5c3fb0ad5c586b40ac0eeab68', 'hex'), 'gbk'],
+  // As Excel writes it, and as programs do that know the newer encoding.
+  ['Chinese with "€"', '价格 €12 元', Buffer.from('bcdbb8f12080313220d4aa', 'hex'), 'gbk'],
+  ['newer Chinese with "€"', '价格 €12', Buffer.from('bcdbb8f120a2e33132', 'hex'), 'gb18030'],
+  [
+    'names with rare signs',
+    '李㛃, 赵𠮷, 张伟',
+    Buffer.from('c0ee8230b7312c20d5d49534b2352c20d5c5ceb0', 'hex'),
+    'gb18030',
+  ],
+  ['German with "€"', 'Größe 5 €', Buffer.from('4772f6df6520352080', 'hex'), 'windows-1252'],
   ['German of 1995', 'Grüße aus Köln', Buffer.from('Grüße aus Köln', 'latin1'), 'windows-1252'],
 ])('%s is read, and written back as it was', (_name, text, bytes, encoding) => {
   expect(decodeText(Uint8Array.from(bytes).buffer)).toEqual({ text, isReadOnly: false, encoding })
@@ -35,5 +45,5 @@ test('a picture or a program is no text, and a long text takes no more than a mo
 })
 
 test('a sign that the encoding lacks is not written as another one', () => {
-  expect([encodeText('你', 'windows-1252'), encodeText('😀', 'gb18030')]).toEqual([undefined, undefined])
+  expect([encodeText('你', 'windows-1252'), encodeText('😀', 'gbk')]).toEqual([undefined, undefined])
 })

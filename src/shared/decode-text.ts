@@ -1,3 +1,4 @@
+import { isChinese, isOfFour } from '../../resources/skills-shared/old-chinese.mjs'
 import { encodeText } from './encode-text.ts'
 
 const UTF_16 = new Map([
@@ -20,12 +21,18 @@ export function decodeText(bytes: ArrayBuffer): DecodedText | undefined {
     const text = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
     return { text, isReadOnly: text.includes('\0') }
   } catch {
-    const encoding = findEncoding(new Uint8Array(bytes))
-    if (!encoding) return undefined
-    const text = new TextDecoder(encoding).decode(bytes)
+    const old = decodeOldText(new Uint8Array(bytes))
+    if (!old) return undefined
+    const { text, encoding } = old
     const canBeSaved = !text.includes('\0') && isEncodedAs(text, encoding, bytes)
     return canBeSaved ? { text, isReadOnly: false, encoding } : { text, isReadOnly: true }
   }
+}
+
+/** Of what is no UTF-8; nothing for what is no text at all. */
+export function decodeOldText(bytes: Uint8Array): { text: string; encoding: string } | undefined {
+  const encoding = findEncoding(bytes)
+  return encoding ? { text: new TextDecoder(encoding).decode(bytes), encoding } : undefined
 }
 
 function isEncodedAs(text: string, encoding: string, bytes: ArrayBuffer): boolean {
@@ -63,23 +70,17 @@ function findEncoding(bytes: Uint8Array): string | undefined {
   const marked = UTF_16.get(((bytes[0] ?? 0) << 8) | (bytes[1] ?? 0))
   if (marked) return marked
   if (bytes.includes(0)) return undefined
-  return isChinese(bytes) ? 'gb18030' : 'windows-1252'
+  if (!isChinese(bytes)) return 'windows-1252'
+  return usesNewerSigns(bytes) ? 'gb18030' : 'gbk'
 }
 
-/**
- * Chinese texts from before Unicode have two bytes for each sign, of which the second may be a letter. So may be what
- * follows an umlaut, but then hardly any pair is one of the usual signs.
- */
-function isChinese(bytes: Uint8Array): boolean {
-  let usual = 0
-  let rare = 0
+/** The newer Chinese encoding has signs of four bytes, and two for "€", for which the older one has the byte 80. */
+function usesNewerSigns(bytes: Uint8Array): boolean {
   for (let at = 0; at < bytes.length; at++) {
     const first = bytes[at] ?? 0
-    if (first < 0x80) continue
-    const second = bytes[++at] ?? 0
-    if (first === 0x80 || first === 0xff || second < 0x40 || second === 0x7f || second === 0xff) return false
-    if (first > 0xa0 && first < 0xd8 && second > 0xa0) usual++
-    else rare++
+    if (first <= 0x80) continue
+    if (isOfFour(bytes, at) || (first === 0xa2 && bytes[at + 1] === 0xe3)) return true
+    at++
   }
-  return usual > rare
+  return false
 }

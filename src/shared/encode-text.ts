@@ -1,33 +1,71 @@
 /** Texts from before Unicode. The browser can only read them, and what it reads tells how to write them. */
-const encodings = new Map<string, Uint16Array>()
+const encodings = new Map<string, Uint32Array>()
 
 /** Nothing when a sign of the text does not exist in the encoding. */
 export function encodeText(text: string, encoding: string): Uint8Array<ArrayBuffer> | undefined {
   if (encoding.startsWith('utf-16')) return encodeUtf16(text, encoding === 'utf-16le')
   const codes = encodings.get(encoding) ?? readCodes(encoding)
   encodings.set(encoding, codes)
-  const bytes = new Uint8Array(text.length * 2)
+  // A letter takes four bytes at most, and most take fewer.
+  let bytes = new Uint8Array(text.length * 2 + 4)
   let length = 0
   for (let at = 0; at < text.length; at++) {
-    const letter = text.charCodeAt(at)
-    const code = codes[letter] ?? 0
+    const letter = text.codePointAt(at) ?? 0
+    if (letter > 0xffff) at++
+    const isRare = letter > 0xffff && encoding === NEWER_CHINESE
+    const code = isRare ? codeOfFour(FIRST_RARE + letter - 0x10000) : (codes[letter] ?? 0)
     if (!code && letter) return undefined
-    if (code > 0xff) bytes[length++] = code >> 8
+    if (length + 4 > bytes.length) bytes = widen(bytes)
+    if (code > 0xffff) {
+      bytes[length++] = code >>> 24
+      bytes[length++] = (code >> 16) & 0xff
+    }
+    if (code > 0xff) bytes[length++] = (code >> 8) & 0xff
     bytes[length++] = code & 0xff
   }
   return bytes.slice(0, length)
 }
 
-/** By letter, its one or two bytes. */
-function readCodes(encoding: string): Uint16Array {
-  const codes = new Uint16Array(0x10000)
+/** The first sign that the encoding lacks. */
+export const findMissing = (text: string, encoding: string) =>
+  Array.from(new Set(text)).find((sign) => !encodeText(sign, encoding))
+
+function widen(bytes: Uint8Array<ArrayBuffer>) {
+  const longer = new Uint8Array(bytes.length * 2)
+  longer.set(bytes)
+  return longer
+}
+
+const NEWER_CHINESE = 'gb18030'
+/** How many codes of four bytes there are for letters up to U+FFFF, and where the others begin. */
+const CODES_OF_FOUR = 39_420
+const FIRST_RARE = 189_000
+
+/** They count on from 81 30 81 30, the second and the fourth byte in digits. */
+const codeOfFour = (number: number) =>
+  (((0x81 + Math.floor(number / 12_600)) << 24) |
+    ((0x30 + (Math.floor(number / 1260) % 10)) << 16) |
+    ((0x81 + (Math.floor(number / 10) % 126)) << 8) |
+    (0x30 + (number % 10))) >>>
+  0
+
+/** By letter, its bytes. */
+function readCodes(encoding: string): Uint32Array {
+  const codes = new Uint32Array(0x10000)
   const decoder = new TextDecoder(encoding)
-  const last = encoding === 'gb18030' ? 0xfefe : 0xff
-  for (let code = 1; code <= last; code++) {
-    // In two bytes, the first is never one that stands alone.
-    if (code > 0xff && code < 0x8140) continue
-    const letter = decoder.decode(Uint8Array.from(code > 0xff ? [code >> 8, code & 0xff] : [code]))
+  const add = (code: number, bytes: number[]) => {
+    const letter = decoder.decode(Uint8Array.from(bytes))
     if (letter.length === 1 && letter !== '\ufffd') codes[letter.charCodeAt(0)] ||= code
+  }
+  // It writes "€" with two bytes.
+  for (let code = 1; code <= 0xff; code++) if (code !== 0x80 || encoding !== NEWER_CHINESE) add(code, [code])
+  if (encoding !== 'gbk' && encoding !== NEWER_CHINESE) return codes
+  for (let code = 0x8140; code <= 0xfefe; code++) add(code, [code >> 8, code & 0xff])
+  if (encoding === 'gbk') return codes
+  const all = new DataView(new ArrayBuffer(CODES_OF_FOUR * 4))
+  for (let number = 0; number < CODES_OF_FOUR; number++) all.setUint32(number * 4, codeOfFour(number))
+  for (const [number, letter] of [...decoder.decode(all)].entries()) {
+    if (letter !== '\ufffd') codes[letter.charCodeAt(0)] ||= codeOfFour(number)
   }
   return codes
 }

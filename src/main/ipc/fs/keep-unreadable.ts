@@ -11,13 +11,7 @@ export function keepUnreadable(text: string, old: Buffer): Buffer {
   const oldLines = old.toString().split('\n')
   const oldBytes = old.toString('latin1').split('\n')
 
-  // Everything before the first changed line and behind the last one stays as it is.
-  const shorter = Math.min(lines.length, oldLines.length)
-  let before = 0
-  while (before < shorter && lines[before] === oldLines[before]) before++
-  let behind = 0
-  while (before + behind < shorter && lines.at(-1 - behind) === oldLines.at(-1 - behind)) behind++
-
+  const { before, behind } = countSameLines(lines, oldLines)
   const bytes = oldBytes.slice(0, before)
   const changed = lines.slice(before, lines.length - behind)
   if (changed.length) {
@@ -31,6 +25,16 @@ export function keepUnreadable(text: string, old: Buffer): Buffer {
     }
   }
   return Buffer.from(bytes.concat(oldBytes.slice(oldBytes.length - behind)).join('\n'), 'latin1')
+}
+
+/** Before the first changed line and behind the last one. */
+export function countSameLines(lines: string[], oldLines: string[]) {
+  const shorter = Math.min(lines.length, oldLines.length)
+  let before = 0
+  while (before < shorter && lines[before] === oldLines[before]) before++
+  let behind = 0
+  while (before + behind < shorter && lines.at(-1 - behind) === oldLines.at(-1 - behind)) behind++
+  return { before, behind }
 }
 
 const UNREADABLE = /\ufffd+/g

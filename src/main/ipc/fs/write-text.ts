@@ -66,7 +66,7 @@ async function makeText(
   const text = keeps
     ? oldText.slice(0, keeps.start) + content + oldText.slice(oldText.length - keeps.end)
     : content
-  if (encoding) return writeOldText(text, encoding)
+  if (old && encoding) return writeOldText(text, encoding, old)
   return old && text.includes('\ufffd') ? keepUnreadable(text, old) : Buffer.from(text)
 }
 

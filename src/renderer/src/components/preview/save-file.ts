@@ -1,7 +1,7 @@
 import { toast } from 'sonner'
 import type { Done, Failed } from '#shared/answers.ts'
 import { decodeText } from '#shared/decode-text.ts'
-import { encodeText } from '#shared/encode-text.ts'
+import { encodeText, findMissing } from '#shared/encode-text.ts'
 import { orFailed } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange } from '../../base/ipc/text-change.ts'
@@ -55,7 +55,10 @@ async function writeChange(name: FileName, saved: string, text: string): Promise
 /** As bytes, since the host writes UTF-8 alone. */
 async function writeEncoded(name: FileName, saved: string, text: string, encoding: string) {
   const bytes = encodeText(text, encoding)
-  if (!bytes) return { error: texts.t('preview.notInEncoding', { ns: 'layout', encoding }) }
+  if (!bytes) {
+    const sign = findMissing(text, encoding)
+    return { error: texts.t('preview.notInEncoding', { ns: 'layout', encoding, sign }) }
+  }
   const now = await fetchBytes(name, LARGEST_TEXT)
   const isSame = now.error !== undefined || decodeText(now.bytes)?.text === saved
   if (!isSame) return { error: 'The file has changed.', code: 'CHANGED' }

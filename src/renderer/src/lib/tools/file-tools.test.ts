@@ -93,7 +93,7 @@ test('an edit leaves the bytes of another encoding alone', async () => {
 })
 
 test.each([
-  ['gb18030', '标题=1\r\n备注=张喆\r\n', '备注=张喆', '备注=李玥'],
+  ['gbk', '标题=1\r\n备注=张喆\r\n', '备注=张喆', '备注=€5，李玥'],
   ['windows-1252', 'Größe=1\nFuß', 'Fuß', 'Füße'],
 ])('agents read, find and change a text in %s, which it stays', async (encoding, before, from, to) => {
   const encode = (text: string) => Buffer.from(encodeText(text, encoding) ?? [])
@@ -106,6 +106,14 @@ test.each([
   expect(await run('Edit', edit(to, '😀'))).toEqual({ error: expect.stringContaining(encoding) })
   expect(await run('Write', { file_path: 'a.txt', content: from })).toMatchObject({ success: true })
   expect(await readFile(file('a.txt'))).toEqual(encode(from))
+})
+
+test('a text in an old encoding stays one, however long it is', async () => {
+  const encode = (text: string) => Buffer.from(encodeText(text, 'gbk') ?? [])
+  const before = Buffer.concat(Array(400_000).fill(encode('备注=张喆 已改\n')))
+  await writeFile(file('a.txt'), Buffer.concat([before, encode('价格=1')]))
+  expect(await run('Edit', edit('价格=1', '价格=€5，李玥'))).toEqual({ success: true })
+  expect((await readFile(file('a.txt'))).equals(Buffer.concat([before, encode('价格=€5，李玥')]))).toBe(true)
 })
 
 test('one broken sign makes no other encoding of a text in UTF-8', async () => {

@@ -39,7 +39,7 @@ export const preview = {
     unreadable: 'It is damaged, protected by a password, or something else than its name says.',
   },
   readOnly: 'This is not UTF-8 text, so it can only be read here.',
-  notInEncoding: 'The file is written in {{encoding}}, which lacks a character of the text.',
+  notInEncoding: 'The file is written in {{encoding}}, which has no “{{sign}}”.',
   search: {
     find: 'Find',
     next: 'Next',

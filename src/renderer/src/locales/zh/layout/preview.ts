@@ -39,7 +39,7 @@ export const preview: typeof en.preview = {
     unreadable: '文件已损坏、受密码保护，或类型与名称不符。',
   },
   readOnly: '该文件不是 UTF-8 文本，在这里只能查看，不能编辑。',
-  notInEncoding: '此文件使用 {{encoding}} 编码，无法保存文本中的某个字符。',
+  notInEncoding: '此文件使用 {{encoding}} 编码，其中没有“{{sign}}”这个字符。',
   search: {
     find: '查找',
     next: '下一个',
