@@ -105,6 +105,18 @@ test('the context tells what there is to go on with', () => {
   expect(readContext()).toBe(
     `- Team "Team": no teammate is at work any more. Wait for no report; TeamStatus has those that came.\n${FOOTER}`,
   )
+
+  // Once it is gone, the answer behind which its user has ended it tells of that, for one message.
+  teams.handleTeamEvent({ type: 'team_end', sessionId })
+  const says = (id: string, role: 'user' | 'assistant') => ({ id, role, content: id, createdAt: 0 })
+  chat.addMessage(sessionId, says('They are at it', 'assistant'))
+  chat.addCutOff(sessionId, 'They are at it', 'team')
+  chat.addMessage(sessionId, says('And?', 'user'))
+  const ownTasks = '- Task List: 1 tasks (0 pending, 0 in_progress, 1 completed)'
+  expect(readContext()).toBe(`${ownTasks}\n- The user has ended your team. Wait for no report.`)
+  chat.addMessage(sessionId, says('Nothing', 'assistant'))
+  chat.addMessage(sessionId, says('Well', 'user'))
+  expect(readContext()).toBe(ownTasks)
 })
 
 test('the context goes before what the user said last, and only into the copy that is sent', () => {

@@ -6,6 +6,7 @@
 import { blocksOf, type UnifiedMessage } from '../../../base/api/messages.ts'
 import { remind, reminderOf } from '../../../base/api/reminders.ts'
 import { isQuestion } from '../../../stores/chat/transcript.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
 import { type PlanStatus, usePlanStore } from '../../../stores/plan-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { isOfChat, type TaskItem } from '../../../stores/task/lists.ts'
@@ -49,7 +50,7 @@ export function buildDynamicContext({
     `- Today's Date: ${describeToday()}`,
     ...(isBackFromChat ? ['- You have your tools again.'] : []),
     ...describeTasks(tasks),
-    ...describeTeam(team),
+    ...describeTeam(team, sessionId),
     ...(isForChat ? [] : [...describePlan(sessionId), ...describeBeside(sessionId)]),
     ...takeEndedCommands(sessionId, isForChat).map((ending) => `- ${ending}`),
     ...(useSettingsStore.getState().webSearchEnabled ? [WEB_SEARCH_GUIDANCE] : []),
@@ -104,11 +105,20 @@ function describeTasks(tasks: Pick<TaskItem, 'status'>[]): string[] {
 }
 
 /** Whoever has called them was told to wait for their reports, and of a stop by the user no report tells. */
-function describeTeam(team: Team | null): string[] {
+function describeTeam(team: Team | null, sessionId: string): string[] {
+  if (!team && hasJustEnded(sessionId)) return ['- The user has ended your team. Wait for no report.']
   if (!team?.members.length || team.members.some(({ status }) => status !== 'stopped')) return []
   return [
     `- Team "${team.name}": no teammate is at work any more. Wait for no report; TeamStatus has those that came.`,
   ]
+}
+
+/** The answer before the question says so. */
+function hasJustEnded(sessionId: string): boolean {
+  const messages = useChatStore.getState().getSessionMessages(sessionId)
+  const before = messages.slice(0, messages.findLastIndex(isQuestion))
+  const answer = before.findLast(({ role }) => role === 'assistant')
+  return !!answer && blocksOf(answer).some((block) => block.type === 'cut_off' && block.reason === 'team')
 }
 
 /** The message may be about anything else, so none of these asks for work. */
