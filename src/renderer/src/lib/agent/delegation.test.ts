@@ -672,6 +672,19 @@ test('a sub-agent sums up what has grown too long, and one that fails hands over
   })
 })
 
+test('a sub-agent whose task a filter refuses has failed', async () => {
+  const refusal = { code: 'data_inspection_failed', message: 'Input data is odd' }
+  play({
+    lead: [[search('What stands there?')], [{ text: 'Thanks.' }]],
+    CodeSearch: [[{ status: 400, body: { error: refusal } }]],
+  })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => said(lead).includes('Thanks.') && !parts.hasActiveSessionRun(lead))
+  const { result = '' } = readConversation(page.model.requests.at(-1) as ReceivedRequest)
+  expect(JSON.parse(result)).toMatchObject({ error: expect.stringContaining('Input data is odd') })
+})
+
 test('what a summary has used counts for the teammate that needed it, also when it came to nothing', async () => {
   const read: Step[] = [call('Read', { file_path: 'a.txt' }), { usage: { input: 10, output: 1 } }]
   const tooLong: Step[] = [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]

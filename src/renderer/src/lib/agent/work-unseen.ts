@@ -4,6 +4,8 @@
  */
 import { nanoid } from 'nanoid'
 import { type TokenUsage, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { withNote } from '../../locales/combine.ts'
+import { texts } from '../../locales/texts.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
@@ -86,7 +88,12 @@ export async function workUnseen({
   }
   if (signal.aborted) result.reason = 'aborted'
   for (const toolCall of calls.close()) hear({ type: 'tool_call_result', toolCall }, calls.list)
-  const { message, cutOff } = answer
+  const { message, beforeRound, cutOff, explanation = '' } = answer
+  // The service's filter has refused the question itself.
+  if (result.reason === 'completed' && cutOff === 'filter' && message.content.length === beforeRound.length) {
+    const sentence = texts.t('answer.cutOff.filtered', { ns: 'chat' })
+    Object.assign(result, { reason: 'error', error: withNote(sentence, explanation) })
+  }
   const output = textsOf(message.content).filter((text) => text.trim())
   if (result.reason === 'completed' && cutOff)
     output.push(`[The answer was cut off here by its ${cutOff === 'length' ? 'length limit' : 'service'}.]`)
