@@ -9,7 +9,7 @@ import { getCrashLogDir, recordCrash } from './crash-log.ts'
 let home: string
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'zenthari-crash-log-'))
-  vi.stubEnv('HOME', home)
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)
   vi.stubEnv('USERPROFILE', home)
 })
 afterEach(() => {

@@ -18,7 +18,7 @@ const whole = {
 async function open(bots: unknown[]) {
   const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
   onTestFinished(() => rm(home, { recursive: true }))
-  vi.stubEnv('HOME', home)
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)
   vi.stubEnv('USERPROFILE', home)
   const file = join(home, '.Zenthari/plugins.json')
   await mkdir(join(home, '.Zenthari'))

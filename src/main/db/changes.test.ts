@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 
 const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
-process.env.HOME = home
+process.env.HOME = process.env.USERPROFILE = home
 process.env.USERPROFILE = home
 const { storeChange } = await import('./changes.ts')
 const { closeDb, getDb } = await import('./database.ts')

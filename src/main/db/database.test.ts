@@ -30,7 +30,7 @@ function homeWith(sql: string): { home: string; file: string } {
   const db = new DatabaseSync(file)
   db.exec(sql)
   db.close()
-  vi.stubEnv('HOME', home)
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)
   vi.stubEnv('USERPROFILE', home)
   return { home, file }
 }

@@ -22,7 +22,7 @@ let page: Awaited<ReturnType<typeof loadParts>>
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
-  vi.stubEnv('HOME', home)
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)
   registerDbHandlers({ channel, afterStart: () => undefined, whenStopping })
   server = await startPageServer(channel, { page: { directory: home }, dataDir: home })
   openPage(server.address)

@@ -28,7 +28,7 @@ let host: Awaited<ReturnType<typeof startHost>>
 
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
-  vi.stubEnv('HOME', home)
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)
   setClock('2026-12-01T12:00:00Z')
   host = await startHost()
 })

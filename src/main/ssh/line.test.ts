@@ -17,7 +17,7 @@ test.each([
   ['an answer is due from behind a jump host', 45_000, (expectAnswer: () => void) => expectAnswer(), 2],
 ])('a line over which nothing comes any more is given up when %s', async (_when, limit, happen, hops = 1) => {
   const home = await mkdtemp(join(tmpdir(), 'zenthari-line-'))
-  vi.stubEnv('HOME', home)
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)
   const server = await startScriptedSshServer()
   onTestFinished(async () => {
     vi.unstubAllEnvs()

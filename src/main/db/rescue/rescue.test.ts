@@ -73,7 +73,7 @@ test.each([
 
 test('one damaged page, wherever it is, costs no message that can still be read', async () => {
   home = await mkdtemp(join(tmpdir(), 'zenthari-rescue-'))
-  vi.stubEnv('HOME', home)
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)
   vi.stubEnv('USERPROFILE', home)
   TRANSCRIPTS.forEach(replaceMessages)
   truncateMessagesFrom({ sessionId: 'odd', fromSortOrder: 90 })
@@ -101,7 +101,7 @@ test('one damaged page, wherever it is, costs no message that can still be read'
 
 test('an empty file is rescued as well, and what waits for a bot is not taken for a table', async () => {
   home = await mkdtemp(join(tmpdir(), 'zenthari-rescue-'))
-  vi.stubEnv('HOME', home)
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)
   vi.stubEnv('USERPROFILE', home)
   const file = join(home, '.Zenthari', 'data.db')
   const rescueTasks = async () => {
