@@ -58,19 +58,28 @@ run(
       if (typeof value === 'string' && !WESTERN.test(value)) strange.push(known.field)
     }
     form.deleteXFA()
-    // Such a form has others draw what stands in it, so that its own ticks may lack their font.
-    if (form.acroForm.dict.lookup(NEEDS_DRAWING)?.asBoolean())
-      for (const { field, kind } of fields.values())
-        if (kind === 'box' || kind === 'one of') field.updateAppearances()
+    // Such a form has others draw what stands in it, also in the fields that were filled in before.
+    if (form.acroForm.dict.lookup(NEEDS_DRAWING)?.asBoolean()) {
+      for (const { field, kind } of fields.values()) {
+        if (kind !== 'signature') form.markFieldAsDirty(field.ref)
+        if (isText(kind) && !strange.includes(field) && !WESTERN.test(readValue({ field, kind })))
+          strange.push(field)
+      }
+    }
     form.updateFieldAppearances()
     // Else whoever shows the file draws all anew, with fonts that lack letters.
     form.acroForm.dict.delete(NEEDS_DRAWING)
     if (strange.length) await drawFields(pdf, strange, options.fonts)
     await writeResult(out, await pdf.save({ updateFieldAppearances: false }), options.replace)
     console.log(`Written: ${out}`)
+    if (
+      [...fields.values()].some(({ field, kind }) => kind === 'signature' && field.acroField.dict.has(VALUE))
+    )
+      console.log('The original is digitally signed. The changed copy is not: tell the user.')
   },
 )
 
+const VALUE = PDFName.of('V')
 const NEEDS_DRAWING = PDFName.of('NeedAppearances')
 
 /** The letters that every PDF program can draw without a font in the file. */
@@ -107,6 +116,8 @@ const KINDS = [
 ]
 /** Nothing for a button, which only does something. */
 const kindOf = (field) => KINDS.find(([type]) => field instanceof type)?.[1]
+
+const isText = (kind) => kind === 'text' || kind === 'choice'
 
 const ONE_OF = 1 << 15
 /** Boxes that share a name and mean different things, such as yes and no: only one of them is ticked at a time. */
