@@ -578,6 +578,69 @@ trailer <</Root 1 0 R>>
     ],
   },
   {
+    name: 'bookmarks and attached files stay with their pages',
+    files: {
+      'a.pdf': `%PDF-1.5
+1 0 obj <</Type/Catalog /Pages 2 0 R /Outlines 5 0 R /Names <</EmbeddedFiles <</Names [(a.xml) 9 0 R]>> /Dests <</Names [(two) [4 0 R /Fit]]>> >> >> endobj
+2 0 obj <</Type/Pages /Kids [3 0 R 4 0 R] /Count 2>> endobj
+3 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 9 9]>> endobj
+4 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 9 9]>> endobj
+5 0 obj <</First 6 0 R /Last 8 0 R>> endobj
+6 0 obj <</Title (Chapter) /Parent 5 0 R /Dest [3 0 R /Fit] /First 7 0 R /Last 7 0 R /Count 1 /Next 8 0 R>> endobj
+7 0 obj <</Title (Part) /Parent 6 0 R /A <</S/GoTo /D (two)>> >> endobj
+8 0 obj <</Title (Gone) /Parent 5 0 R /Prev 6 0 R /Dest [3 0 R /Fit]>> endobj
+9 0 obj <</Type/Filespec /F (a.xml) /EF <</F 10 0 R>> >> endobj
+10 0 obj <</Type/EmbeddedFile /Length 4>> stream
+<a/>
+endstream endobj
+trailer <</Root 1 0 R /Info <</Title (Report)>> >>
+`,
+    },
+    commands: [
+      ['pdf/arrange.mjs', 'a.pdf', '2', '--turn', '90', '--out', 'b.pdf'],
+      ['pdf/arrange.mjs', 'b.pdf', 'a.pdf', '--out', 'c.pdf'],
+    ],
+    look: async () => {
+      const read = async (name: string) => {
+        const pdf = await getDocument({ data: new Uint8Array(await bytes(name)), verbosity: 0 }).promise
+        const list = async (marks: Awaited<ReturnType<typeof pdf.getOutline>> = []): Promise<unknown[]> =>
+          Promise.all(
+            marks.map(async ({ title, dest, items }) => [
+              title,
+              await pdf.getPageIndex(dest?.[0] as never),
+              ...(await list(items)),
+            ]),
+          )
+        return [await list(await pdf.getOutline()), [...((await pdf.getAttachments())?.keys() ?? [])]]
+      }
+      return [await read('b.pdf'), await read('c.pdf')]
+    },
+    expected: [
+      [[['Chapter', 0, ['Part', 0]]], ['a.xml']],
+      [
+        [
+          ['Chapter', 0, ['Part', 0]],
+          ['Chapter', 1, ['Part', 2]],
+          ['Gone', 1],
+        ],
+        ['a.xml', 'a.xml 2'],
+      ],
+    ],
+  },
+  {
+    name: 'what was filled in before is drawn as well, where a form leaves that to others',
+    files: {
+      'form.pdf': FORM.replace('/Fields', '/NeedAppearances true /Fields').replace(
+        '/T (name)',
+        '/T (name) /V (Anna) /AP <</N 6 0 R>>',
+      ),
+      'values.json': '{ "agree": true }',
+    },
+    commands: [['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'a.pdf']],
+    look: async () => (await pdfFields('a.pdf')).map(({ textContent }) => textContent),
+    expected: [['Anna'], undefined],
+  },
+  {
     name: 'a short remark does not fill its field in a PDF form with huge letters',
     files: {
       'form.pdf': FORM.replace('/FT/Tx', '/FT/Tx /Ff 4096 /DA (/Helv 0 Tf 0 g)').replace('90 30', '290 190'),

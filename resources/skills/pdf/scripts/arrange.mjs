@@ -17,18 +17,22 @@ run(
     const turn = Number(options.turn ?? 0)
     if (turn % 90) throw new Refusal('Pages can be turned by 90, 180 or 270 degrees.')
     const made = createPdf()
+    const opened = new Map()
+    const isSingle = new Set(args.filter((each) => !isPages(each))).size === 1
     let count = 0
     for (const [index, path] of args.entries()) {
       if (isPages(path)) {
         if (!index) throw new Refusal(`"${path}" must stand behind the file that it is about.`)
         continue
       }
-      const pdf = await openPdf(path)
+      const pdf = opened.get(path) ?? (await openPdf(path))
+      opened.set(path, pdf)
       const chosen = readPageNumbers(isPages(args[index + 1]) ? args[index + 1] : 'all', pdf.pages.length)
-      made.addPages(
+      const copied = made.addPages(
         pdf,
         chosen.map((number) => ({ page: pdf.pages[number], turn })),
       )
+      made.addBeside(pdf, copied, isSingle)
       count += chosen.length
     }
     await writeResult(out, made.toBytes(), options.replace)

@@ -1,4 +1,5 @@
 /** Writes a PDF file of pages from others. */
+import { listAttached, listBookmarks, writeBookmarks } from './beside-pages.mjs'
 import { nameOf } from './pdf-file.mjs'
 import { Name, Ref, Stream, write } from './syntax.mjs'
 
@@ -14,7 +15,11 @@ export function createPdf() {
   const kids = []
   const fields = []
   const layers = { all: [], hidden: [] }
+  const bookmarks = []
+  const attached = new Map()
+  const known = new Set()
   let form
+  let info
   root.set('Type', new Name('Catalog')).set('Pages', treeRef)
   tree.set('Type', new Name('Pages')).set('Kids', kids)
 
@@ -44,7 +49,7 @@ export function createPdf() {
   }
 
   return {
-    /** `pages`: `{ page, turn }` in their new order. */
+    /** `pages`: `{ page, turn }` in their new order. The answer is for `addBeside`. */
     addPages(pdf, pages) {
       const { copy, copies } = createCopier(pdf)
       const refs = pages.map(({ page }) => {
@@ -67,7 +72,7 @@ export function createPdf() {
       for (const kind of ['all', 'hidden'])
         layers[kind].push(...found[kind].filter(({ number }) => copies.has(number)).map(copy))
       const own = pdf.get(pdf.root.get('AcroForm'))
-      if (!(own instanceof Map)) return
+      if (!(own instanceof Map)) return { copy, copies }
       const used = (pdf.get(own.get('Fields')) ?? []).filter(
         (field) => field instanceof Ref && copies.has(field.number),
       )
@@ -77,8 +82,36 @@ export function createPdf() {
           .filter(([key]) => key !== 'Fields' && key !== 'XFA')
           .map(([key, value]) => [key, copy(value)]),
       )
+      return { copy, copies }
+    },
+    /** Bookmarks and attached files; `isWhole` when all pages come from this file, which then also keeps its title. */
+    addBeside(pdf, { copy, copies }, isWhole) {
+      const copyMarks = (list) =>
+        list.map((mark) => ({ ...mark, place: copy(mark.place), inner: copyMarks(mark.inner) }))
+      bookmarks.push(...copyMarks(listBookmarks(pdf, copies)))
+      // Its parts may come one by one.
+      if (known.has(pdf)) return
+      known.add(pdf)
+      for (const [name, file] of listAttached(pdf)) {
+        let key = name
+        for (let count = 2; attached.has(key.toString('hex')); count += 1)
+          key = Buffer.concat([name, Buffer.from(name[0] === 0xfe ? `\0 \0${count}` : ` ${count}`)])
+        attached.set(key.toString('hex'), copy(file))
+      }
+      const linked = pdf.get(pdf.root.get('AF'))
+      if (Array.isArray(linked)) root.set('AF', [...(root.get('AF') ?? []), ...linked.map(copy)])
+      if (!isWhole) return
+      for (const key of ['Lang', 'Metadata', 'OutputIntents', 'ViewerPreferences'])
+        if (pdf.root.has(key)) root.set(key, copy(pdf.root.get(key)))
+      if (pdf.info instanceof Map) info = add(copy(pdf.info))
     },
     toBytes() {
+      if (bookmarks.length) root.set('Outlines', writeBookmarks(bookmarks, add))
+      if (attached.size) {
+        const names = [...attached].toSorted(([one], [other]) => (one < other ? -1 : 1))
+        const list = new Map([['Names', names.flatMap(([name, file]) => [Buffer.from(name, 'hex'), file])]])
+        root.set('Names', new Map([['EmbeddedFiles', list]]))
+      }
       tree.set('Count', kids.length)
       if (fields.length) root.set('AcroForm', form.set('Fields', fields))
       if (layers.all.length) {
@@ -97,6 +130,7 @@ export function createPdf() {
       return writeObjects(
         objects.map((value, index) => [index + 1, value]),
         rootRef,
+        info,
       )
     },
   }
@@ -127,7 +161,7 @@ export function writePlainly(pdf) {
   return writeObjects(objects, new Ref(root, 0))
 }
 
-function writeObjects(objects, root) {
+function writeObjects(objects, root, info) {
   const parts = [Buffer.from('%PDF-1.7\n%\xe2\xe3\xcf\xd3\n', 'latin1')]
   const places = new Map()
   let length = parts[0].length
@@ -154,10 +188,7 @@ function writeObjects(objects, root) {
     const place = places.get(number)
     return place === undefined ? '0000000000 65535 f \n' : `${String(place).padStart(10, '0')} 00000 n \n`
   })
-  const trailer = new Map([
-    ['Size', size],
-    ['Root', root],
-  ])
+  const trailer = new Map([['Size', size], ['Root', root], ...(info ? [['Info', info]] : [])])
   put(
     Buffer.from(
       `xref\n0 ${size}\n${lines.join('')}trailer\n${write(trailer)}\nstartxref\n${start}\n%%EOF\n`,
