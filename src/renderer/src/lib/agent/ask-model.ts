@@ -37,8 +37,10 @@ export async function askModel({
   for await (const event of createSignedInProvider(request).sendMessage([question], [], request, signal)) {
     if (event.type === 'error' && !signal.aborted) throw new ProviderRequestError(event.error)
     if (event.type === 'message_end' && event.usage) onUsage?.(event.usage)
-    if (event.type === 'message_end' && event.cutOff && !mayBeCutOff)
-      throw new ProviderRequestError({ type: event.cutOff, message: 'The answer was cut off before its end' })
+    if (event.type === 'message_end' && event.cutOff && !mayBeCutOff) {
+      const message = event.explanation ?? 'The answer was cut off before its end'
+      throw new ProviderRequestError({ type: event.cutOff, message })
+    }
     if (event.type === 'begun_anew') said = ''
     else if (event.type === 'text_start' && said) said += '\n\n'
     else if (event.type !== 'text_delta') continue
