@@ -6,7 +6,7 @@ export const answer = {
     length: 'The answer has reached its length limit. Write “Go on” for the rest.',
     thoughts: 'Thinking has used up the answer’s length. Raise “Max Tokens” in Settings, then retry.',
     filter:
-      'The service’s filter has ended the answer{{why}}. Your message and this answer are left out from now on: ask in other words.',
+      'The service’s filter has ended the answer{{why}}. Your message and this answer are left out from now on: ask in other words, or choose another model.',
     filtered: 'The service’s filter has ended the answer. Ask in other words, or choose another model.',
     rounds: 'It was stopped after as many rounds as it may take, perhaps unfinished.',
     stopped: 'Stopped',
