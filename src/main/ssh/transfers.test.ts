@@ -122,13 +122,22 @@ test('a folder arrives with all that is in it, and joins one of its name only wh
   expect(await readlink(there("it's 中文/link"))).toBe('运行.sh')
   expect((await stat(there("it's 中文/运行.sh"))).mode & 0o777).toBe(0o755)
 
+  // It is one of its own here, and leads somewhere there.
+  await writeFile(here("it's 中文/settings"), 'new')
+  await symlink('../settings', there("it's 中文/settings"))
+  await writeFile(there('settings'), 'old')
   await writeFile(there("it's 中文/运行.sh"), 'changed')
+  await chmod(there("it's 中文/运行.sh"), 0o700)
   await writeFile(there("it's 中文/more"), 'stays')
   expect(await upload("it's 中文")).toMatchObject({ code: 'EEXIST' })
   expect(await upload("it's 中文", true)).toEqual({ success: true })
   await expect.poll(stages).toContain('done')
   expect(await readFile(there("it's 中文/运行.sh"), 'utf8')).toBe('echo')
+  expect((await stat(there("it's 中文/运行.sh"))).mode & 0o777).toBe(0o700)
   expect(await readFile(there("it's 中文/more"), 'utf8')).toBe('stays')
+  expect(await readlink(there("it's 中文/settings"))).toBe('../settings')
+  expect(await readFile(there('settings'), 'utf8')).toBe('new')
+  await rm(there('settings'))
   expect((await readdir(there())).sort()).toEqual(['big', "it's 中文"])
 })
 

@@ -57,6 +57,29 @@ const findInTheWay = (from: string, to: string) => `
     [ -z "$standing" ] || { printf 'Nothing was replaced. These are in the way, or their folder is closed to you:\\n%s\\n' "$standing" >&2; exit 1; }`
 
 /**
+ * What is replaced keeps its owner, group, rights and access list: the new content goes into copies, which have all that where
+ * the old file is the user's own. Others, and what links lead to, are written where they are. Whatever fails in this comes as
+ * it was sent.
+ */
+const keepRights = (copies: string) => `
+    user=$(id -u); copies=${copies}; export user copies
+    keep() {
+      mkdir "$copies" && (cd "$1" && find . -maxdepth 1 -type f -exec sh -c 'for name; do
+        place=$0/$name
+        [ -f "$place" ] || continue
+        if ! [ -L "$place" ] && { [ "$user" = 0 ] || { [ -O "$place" ] && [ -G "$place" ]; }; }
+        then printf "%s\\0" "$name"
+        else cat "$name" >"$place" && rm -f "$name"
+        fi
+      done' "$2" {} + | xargs -0 sh -c '
+        [ "$1" ] || exit
+        new=$PWD
+        (cd "$0" && cp -p -- "$@" "$copies")
+        cp -f -- "$@" "$copies" && cd "$copies" && mv -f -- "$@" "$new"' "$2") 2>/dev/null
+      rm -rf "$copies"
+    }`
+
+/**
  * All at once, or into the folder that is there: file by file, each of them whole, while whatever it has beyond this one
  * stays, and the rights of its folders.
  */
@@ -76,7 +99,9 @@ export function putInPlace(
   return `
     trap '' HUP PIPE
     ${noteScript(folder)}
+    ${keepRights(quoteForShell(posix.join(folder, 'copies')))}
     merge() {
+      keep "$1" "$2"
       find "$1" -maxdepth 1 ! -type d -exec sh -c 'exec mv -f -- "$@" "$0"' "$2/" {} + || exit
       for folder in "$1"/*/ "$1"/.[!.]*/ "$1"/..?*/; do
         [ -d "$folder" ] || continue
