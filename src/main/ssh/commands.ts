@@ -47,12 +47,13 @@ export function createServerCommands({ channel }: Host, lines: Lines) {
 
 async function run(
   lines: Lines,
-  { connectionId, command, cwd }: CommandRequest,
+  { connectionId, address, command, cwd }: CommandRequest,
   options: RunningOptions,
 ): Promise<CommandResult> {
   const server = lines.server(connectionId)
   const { signal } = options
   const start = async () => {
+    await lines.expectAddress({ connectionId, address })
     const [{ env, shellPath }] = await Promise.all([
       findSystem(server),
       cwd && expectSharedFolders(server, signal),

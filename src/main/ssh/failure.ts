@@ -19,6 +19,12 @@ export class ConnectionFailure extends Error {
 export const isLost = (error: unknown) =>
   error instanceof ConnectionFailure && error.code === 'CONNECTION_LOST'
 
+/** What has begun at one address goes on at no other. */
+export function leadsElsewhere(before: string, now: string): ConnectionFailure {
+  const reason = `This began at ${before}, and its connection leads elsewhere by now: to ${now}. Nothing was done there.`
+  return new ConnectionFailure('LEADS_ELSEWHERE', reason, { reason: 'leadsElsewhere', before, now })
+}
+
 export const lostWhileRunning = () =>
   new ConnectionFailure(
     'CONNECTION_LOST',

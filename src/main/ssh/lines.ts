@@ -1,8 +1,9 @@
 /** Opens lines to the saved connections, and keeps the one for files and commands of each. */
-import type { ChangedHostKey, SshConnection } from '#shared/services/ssh.ts'
+import type { ChangedHostKey, OnServer, SshConnection } from '#shared/services/ssh.ts'
+import { addressOf } from '#shared/ssh-address.ts'
 import { findAgentPath } from './agent-path.ts'
 import type { ConnectionList, SavedConnection } from './connection-list.ts'
-import { ConnectionFailure, type Words } from './failure.ts'
+import { ConnectionFailure, leadsElsewhere, type Words } from './failure.ts'
 import { rememberKey } from './known-hosts.ts'
 import type { Line } from './line.ts'
 import { Server } from './server.ts'
@@ -65,12 +66,20 @@ export function createLines({ list, onChangedKey }: Options) {
       const entry: { server: Server; connection?: SshConnection } = {
         server: new Server(async () => {
           const connection = await find(connectionId)
+          const before = entry.connection && addressOf(entry.connection)
+          if (before && before !== addressOf(connection)) throw leadsElsewhere(before, addressOf(connection))
           entry.connection = connection
           return open(connection)
         }),
       }
       servers.set(connectionId, entry)
       return entry.server
+    },
+
+    /** For work that has begun before, and may ask for more after its connection was edited. */
+    async expectAddress({ connectionId, address }: OnServer): Promise<void> {
+      const now = address && addressOf(await find(connectionId))
+      if (now && now !== address) throw leadsElsewhere(address, now)
     },
 
     /** For something large: on the line of the others, each small request would wait behind megabytes. */
@@ -83,7 +92,8 @@ export function createLines({ list, onChangedKey }: Options) {
         const connection = connections.find((one) => one.id === id)
         if (!connection || !before || wayTo(connection) !== wayTo(before)) server.end()
         else if (connection.updatedAt !== before.updatedAt) server.tryAgain()
-        if (!connection) servers.delete(id)
+        // Whoever still works there has its old one, which never connects to another address.
+        if (!connection || (before && addressOf(connection) !== addressOf(before))) servers.delete(id)
       }
     },
 

@@ -1,10 +1,11 @@
 import { errorMessage } from '#shared/error-message.ts'
+import type { OnServer } from '#shared/services/ssh.ts'
 import { answering, doing } from '../answering.ts'
 import type { Host } from '../host.ts'
 import { createServerCommands } from './commands.ts'
 import { openConnectionList } from './connection-list.ts'
 import { createServerFiles, openFileSource } from './files.ts'
-import { createLines } from './lines.ts'
+import { createLines, type Lines } from './lines.ts'
 import { createTerminals } from './terminals.ts'
 import { downloadFile, installPublicKey, zipDir } from './transfers.ts'
 import { createUploads } from './uploads.ts'
@@ -48,7 +49,7 @@ export function registerSshHandlers(host: Host): void {
 
     ...terminals,
     connect: attempting(terminals.connect),
-    ...createServerFiles(lines),
+    ...atOneAddress(lines, createServerFiles(lines)),
     ...commands,
 
     startUpload: attempting(uploads.startUpload),
@@ -62,3 +63,14 @@ export function registerSshHandlers(host: Host): void {
 /** These failures are read by the user, and not by a model that has to tell them from a text. */
 const attempting = <Args extends unknown[]>(operation: (...args: Args) => Promise<unknown>) =>
   doing(operation, errorMessage)
+
+function atOneAddress<Operations extends object>(lines: Lines, operations: Operations): Operations {
+  const guarded = Object.entries(operations).map(([name, operation]) => [
+    name,
+    answering(async (request: OnServer, signal: AbortSignal) => {
+      await lines.expectAddress(request)
+      return operation(request, signal)
+    }),
+  ])
+  return Object.fromEntries(guarded)
+}

@@ -13,6 +13,7 @@ export function createTerminals({ channel }: Host, lines: Lines, list: Connectio
       id,
       connectionId,
       async open(signal) {
+        await lines.expectAddress({ connectionId, address: terminal.info.address })
         const connection = await lines.find(connectionId)
         const line = await lines.open(connectionId, signal)
         // Only the list shows it, and a terminal is worth more than that.

@@ -13,6 +13,8 @@ import type { FileOperations } from './file-operations.ts'
 export interface OnServer {
   /** Of a saved connection. */
   connectionId: string
+  /** Where that led when the work began, by `addressOf`. Once it leads elsewhere, this fails and nothing is done there. */
+  address?: string | undefined
 }
 
 /** A failure of the connection itself has a `code` of `SshFailureCode`, whatever was asked for. */
@@ -156,6 +158,7 @@ export type SshFailureCode =
   | 'SIGN_IN_REFUSED'
   | 'SIGN_IN_OTHER'
   | 'CONNECTION_LOST'
+  | 'LEADS_ELSEWHERE'
 
 /** What `words` of such a failure names: whatever happens often. */
 export type SshFailureReason =
@@ -184,6 +187,7 @@ export type SshFailureReason =
   | 'keyRefused'
   | 'lost'
   | 'closed'
+  | 'leadsElsewhere'
   | 'terminalClosed'
   | 'commandRefused'
   | 'otherFolders'

@@ -12,6 +12,7 @@ import type {
   SshSessionInfo,
   SshUploadEvent,
 } from '#shared/services/ssh.ts'
+import { addressOf } from '#shared/ssh-address.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { asFailed, orThrow } from '../base/ipc/or-failed.ts'
 import { askAboutKey, forgetRefusedKeys } from './ssh/changed-keys.ts'
@@ -187,6 +188,14 @@ let loading: Promise<void> | undefined
 export function loadServers(): Promise<void> {
   loading ??= useSshStore.getState().loadAll()
   return loading
+}
+
+/** Where a connection leads at this moment. */
+export async function findAddress(connectionId: string | undefined): Promise<string | undefined> {
+  if (!connectionId) return undefined
+  await loadServers()
+  const connection = useSshStore.getState().connections.find(({ id }) => id === connectionId)
+  return connection && addressOf(connection)
 }
 
 /** For a reload of the window, which ends no terminal. Who has none does not ask for them: that takes the host some memory. */

@@ -18,8 +18,14 @@ interface SessionCommands {
 type CommandRequest = Parameters<CommandOperations['execCommand']>[0] & { execId: string }
 
 /** The way to the commands of a session. None that is meant for another machine ever runs on this one. */
-export function sessionCommands({ sshConnectionId, ipc = ipcClient }: SessionPlace): SessionCommands {
-  const server: OnServer | undefined = sshConnectionId ? { connectionId: sshConnectionId } : undefined
+export function sessionCommands({
+  sshConnectionId,
+  serverAddress,
+  ipc = ipcClient,
+}: SessionPlace): SessionCommands {
+  const server: OnServer | undefined = sshConnectionId
+    ? { connectionId: sshConnectionId, address: serverAddress }
+    : undefined
   // As the services of other machines have them as well.
   const nameOf = <Name extends string>(name: Name) =>
     (server ? `SshService.${name}` : `ShellService.${name}`) as `ShellService.${Name}`

@@ -6,6 +6,8 @@ import { ipcClient } from './ipc-client.ts'
 /** Where a session works: on the server of a saved connection, or else on this machine. */
 export interface SessionPlace {
   sshConnectionId?: string | undefined
+  /** For work that belongs where it began, though its connection may be edited meanwhile. */
+  serverAddress?: string | undefined
   ipc?: ChannelClient
 }
 
@@ -20,11 +22,15 @@ type SessionFiles = <Verb extends keyof FileOperations>(
  * The way to the files of a session, for tools, previews and panels alike. Never to those of this machine when it
  * works on another one.
  */
-export function sessionFiles({ sshConnectionId, ipc = ipcClient }: SessionPlace): SessionFiles {
+export function sessionFiles({
+  sshConnectionId,
+  serverAddress,
+  ipc = ipcClient,
+}: SessionPlace): SessionFiles {
   // The compiler does not see that the two contracts agree while the verb is open.
   const invoke = ipc.invoke as (name: string, args: unknown, signal?: AbortSignal) => Promise<never>
   if (!sshConnectionId) return (verb, args, signal) => invoke(`FsService.${verb}`, args, signal)
-  const server: OnServer = { connectionId: sshConnectionId }
+  const server: OnServer = { connectionId: sshConnectionId, address: serverAddress }
   return async (verb, args, signal) => {
     const answer = await invoke(`SshService.${verb}`, { ...args, ...server }, signal)
     if (CHANGING.has(verb)) tellChanged(sshConnectionId, args)

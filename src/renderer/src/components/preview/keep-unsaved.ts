@@ -12,7 +12,8 @@ const PAUSE_MS = 500
 /** Longer ones take the page a moment to hand over, and wait until it goes. */
 const LONGEST_WHILE_TYPING = 1_000_000
 
-interface Unsaved extends Pick<OpenFile, 'filePath' | 'sshConnectionId' | 'saved' | 'encoding'> {
+interface Unsaved
+  extends Pick<OpenFile, 'filePath' | 'sshConnectionId' | 'serverAddress' | 'saved' | 'encoding'> {
   text: string
 }
 
@@ -87,9 +88,9 @@ function findChanges(
   }
   for (const [key, { text, isModified, readsBytes, ...file }] of Object.entries(files)) {
     if (!isModified || readsBytes || text.length > longest || stored.get(key) === text) continue
-    const { filePath, sshConnectionId, saved, encoding } = file
+    const { filePath, sshConnectionId, serverAddress, saved, encoding } = file
     stored.set(key, text)
-    changes.push([key, { filePath, sshConnectionId, text: String(text), saved, encoding }])
+    changes.push([key, { filePath, sshConnectionId, serverAddress, text: String(text), saved, encoding }])
   }
   return changes
 }

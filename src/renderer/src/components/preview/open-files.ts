@@ -4,12 +4,15 @@
  */
 import { create } from 'zustand'
 import { createTurns } from '#shared/in-turn.ts'
+import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { type FileName, keyOf } from './file-name.ts'
 import { type FileEvent, type FileState, nextFileState, UNREAD } from './file-state.ts'
 
 export interface OpenFile extends FileName, FileState {
   /** Its viewer does; the text is never loaded. */
   readsBytes: boolean
+  /** Of the server, when the file was opened: what is typed in it belongs there. */
+  serverAddress?: string | undefined
   /** How many views show it. */
   views: number
   /** Closes its view, as soon as the user has said what becomes of their edits. */
@@ -20,9 +23,18 @@ export const useOpenFiles = create<Record<string, OpenFile>>()(() => ({}))
 
 export const findFile = (name: FileName): OpenFile | undefined => useOpenFiles.getState()[keyOf(name)]
 
+/** The way to the file, for as long as its connection leads where it was opened. */
+export const filesOf = (name: FileName) =>
+  sessionFiles({ ...name, serverAddress: findFile(name)?.serverAddress })
+
 export function happen(name: FileName, event: FileEvent): void {
   const file = findFile(name)
   if (file) useOpenFiles.setState({ [keyOf(name)]: { ...file, ...nextFileState(file, event) } })
+}
+
+export function placeFile(name: FileName, serverAddress: string | undefined): void {
+  const file = findFile(name)
+  if (file) useOpenFiles.setState({ [keyOf(name)]: { ...file, serverAddress } })
 }
 
 export function countView(name: FileName, readsBytes: boolean, change: 1 | -1): number {

@@ -1,13 +1,13 @@
 import type { Failed } from '#shared/answers.ts'
 import { decodePieces, decodeText } from '#shared/decode-text.ts'
 import { orFailed } from '../../base/ipc/or-failed.ts'
-import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { fileFailure } from '../../locales/file-failure.ts'
+import { findAddress } from '../../stores/ssh-store.ts'
 import { fetchBytes, fetchPieces } from './file-address.ts'
 import { type FileName, keyOf } from './file-name.ts'
 import type { FileEvent } from './file-state.ts'
-import { findFile, happen, inTurn } from './open-files.ts'
+import { filesOf, findFile, happen, inTurn, placeFile } from './open-files.ts'
 
 /** On its way into the editor a text stands several times in memory. */
 export const LARGEST_TEXT = 32 * 1024 * 1024
@@ -24,6 +24,8 @@ interface Reading {
 export function readFile(name: FileName, reading: Reading = {}): Promise<boolean> {
   return inTurn(name, async () => {
     happen(name, { type: 'reading' })
+    if (name.sshConnectionId && (reading.isWanted || !findFile(name)?.serverAddress))
+      placeFile(name, await findAddress(name.sshConnectionId))
     const event = await orFailed(() => (findFile(name)?.readsBytes ? lookAtBytes : readText)(name, reading))
     if ('error' in event) {
       console.error('[useFileWatcher] Failed to read file:', event.error)
@@ -36,7 +38,7 @@ export function readFile(name: FileName, reading: Reading = {}): Promise<boolean
 }
 
 async function readText(name: FileName, { isWanted = false }: Reading): Promise<FileEvent | Failed> {
-  const read = await sessionFiles(name)('readText', { path: name.filePath, most: LARGEST_MESSAGE })
+  const read = await filesOf(name)('readText', { path: name.filePath, most: LARGEST_MESSAGE })
   const isLarge = read.error !== undefined && read.code === 'EFBIG'
   if (read.error !== undefined && !isLarge) return read
   // A sign that stands for what could not be read may also stand in the file itself.
@@ -60,7 +62,7 @@ async function lookAtBytes(
   { hasChanged = !findFile(name)?.isModified, isWanted = false }: Reading,
 ): Promise<FileEvent | Failed> {
   // Whoever wants no byte at all is told that there are too many, or else what is wrong with the file.
-  const found = await sessionFiles(name)('readText', { path: name.filePath, most: 0 })
+  const found = await filesOf(name)('readText', { path: name.filePath, most: 0 })
   if (found.error !== undefined && found.code !== 'EFBIG') return found
   const isOwnWrite = hasChanged && (await isLastWritten(name))
   return { type: 'bytesRead', hasChanged: hasChanged && !isOwnWrite, isWanted }
@@ -77,6 +79,6 @@ export async function rememberWritten(name: FileName, data: string): Promise<voi
 async function isLastWritten(name: FileName): Promise<boolean> {
   const hash = lastWritten.get(keyOf(name))
   if (!hash) return false
-  const read = await sessionFiles(name)('readFileBinary', { path: name.filePath })
+  const read = await filesOf(name)('readFileBinary', { path: name.filePath })
   return read.error === undefined && (await hashText(read.data)) === hash
 }

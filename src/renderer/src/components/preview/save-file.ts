@@ -3,7 +3,6 @@ import type { Done, Failed } from '#shared/answers.ts'
 import { decodeText } from '#shared/decode-text.ts'
 import { encodeText, findMissing } from '#shared/encode-text.ts'
 import { orFailed } from '../../base/ipc/or-failed.ts'
-import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange } from '../../base/ipc/text-change.ts'
 import { toBase64 } from '../../base/to-base64.ts'
 import { fileFailure } from '../../locales/file-failure.ts'
@@ -11,7 +10,7 @@ import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
 import { fetchBytes } from './file-address.ts'
 import { type FileName, shortName } from './file-name.ts'
-import { dropUnused, findFile, happen, inTurn } from './open-files.ts'
+import { dropUnused, filesOf, findFile, happen, inTurn } from './open-files.ts'
 import { LARGEST_TEXT, readFile, rememberWritten } from './read-file.ts'
 
 /** Answers whether nothing is left to save. A failure is shown, and the edits stay. */
@@ -45,11 +44,11 @@ export async function saveFile(name: FileName): Promise<boolean> {
 async function writeChange(name: FileName, saved: string, text: string): Promise<Done | Failed> {
   const change = await describeChange(saved, text)
   const { filePath: path } = name
-  const written = await sessionFiles(name)('writeFile', { path, ...change })
+  const written = await filesOf(name)('writeFile', { path, ...change })
   // There is nothing to be kept of a file that has gone.
   const isGone = written.error !== undefined && written.code === 'ENOENT'
   const { replaces } = change
-  return isGone ? sessionFiles(name)('writeFile', { path, content: text, replaces }) : written
+  return isGone ? filesOf(name)('writeFile', { path, content: text, replaces }) : written
 }
 
 /** As bytes, since the host writes UTF-8 alone. */
@@ -63,7 +62,7 @@ async function writeEncoded(name: FileName, saved: string, text: string, encodin
   const isSame = now.error !== undefined || decodeText(now.bytes)?.text === saved
   if (!isSame) return { error: 'The file has changed.', code: 'CHANGED' }
   const data = await toBase64(new Blob([bytes]))
-  return sessionFiles(name)('writeFileBinary', { path: name.filePath, data })
+  return filesOf(name)('writeFileBinary', { path: name.filePath, data })
 }
 
 /** `mayReplace`: the user knows that somebody else has changed the file. */
@@ -77,7 +76,7 @@ async function write(name: FileName, mayReplace: boolean): Promise<Done | Failed
   if (changedBytes) {
     const data = await changedBytes.build()
     await rememberWritten(name, data)
-    written = await sessionFiles(name)('writeFileBinary', { path, data })
+    written = await filesOf(name)('writeFileBinary', { path, data })
   } else {
     await text.prepare?.()
     written = encoding

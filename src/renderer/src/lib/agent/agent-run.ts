@@ -7,6 +7,7 @@ import { useAgentStore } from '../../stores/agent-store.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
+import { findAddress } from '../../stores/ssh-store.ts'
 import { holdsChat } from '../bots/holds-chat.ts'
 import { showIn } from '../tools/show-in.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
@@ -42,6 +43,7 @@ export async function runAgent(
   if (!onlyTalks) beginTask(run)
   try {
     for (const { follow } of getRunSteps()) if (follow) run.whenEnded(follow(run))
+    const serverAddress = await findAddress(run.session.sshConnectionId)
     const briefing = onlyTalks ? briefForTalk(run, answerId) : await briefForWork(run, answerId)
     if (!briefing) return
     const { systemPrompt, messages, remind, ...offered } = briefing
@@ -55,7 +57,7 @@ export async function runAgent(
       contextCompression: limits && { ...limits, remind },
       ...joinSteps(({ limit }) => limit?.(run)),
     }
-    const context = { ...contextOf(run), ...joinSteps(({ addContext }) => addContext?.(run)) }
+    const context = { ...contextOf(run), serverAddress, ...joinSteps(({ addContext }) => addContext?.(run)) }
     for await (const event of runAgentLoop(messages, loop, context, answerCalls(run))) {
       if (signal.aborted) return
       recorder.record(event)

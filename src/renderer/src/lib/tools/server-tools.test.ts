@@ -2,6 +2,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test as testAnywhere, vi } from 'vitest'
 import { encodeText } from '#shared/encode-text.ts'
+import { addressOf } from '#shared/ssh-address.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
@@ -182,6 +183,12 @@ test('a connection that leads to another server is followed to the home folder t
   await ipc.invoke('SshService.updateConnection', { id: sshConnectionId, ...other.connection })
   await system.findSystem(context)
   expect(await run('Read', { file_path: '~/notes' })).toBe('other')
+  // What was allowed for the first server holds for no other.
+  const begun = { serverAddress: addressOf(server.connection) }
+  const refused = { error: expect.stringContaining('leads elsewhere by now') }
+  expect(await run('Write', { file_path: '~/notes', content: '' }, begun)).toMatchObject(refused)
+  expect(await run('Bash', { command: 'rm ~/notes' }, begun)).toMatchObject(refused)
+  expect(await readFile(join(other.home, 'notes'), 'utf8')).toBe('other')
   // Whoever gets no answer from it must not take it for the user's own machine.
   await ipc.invoke('SshService.updateConnection', { id: sshConnectionId, port: 9 })
   expect(await system.findSystem(context)).toMatchObject({ platform: 'unknown', isServer: true })

@@ -67,6 +67,8 @@ export interface ToolContext {
   workingFolder?: string | undefined
   /** File and shell tools then act on that host. */
   sshConnectionId?: string | undefined
+  /** Where that led when the run began. A call that would go elsewhere fails. */
+  serverAddress?: string | undefined
   signal: AbortSignal
   ipc: ChannelClient
   /** The tool_use block being run. */

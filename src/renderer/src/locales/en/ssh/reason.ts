@@ -11,6 +11,7 @@ export const reason = {
   SIGN_IN_REFUSED: '{{error}}',
   SIGN_IN_OTHER: '{{error}}',
   CONNECTION_LOST: '{{error}}',
+  LEADS_ELSEWHERE: '{{error}}',
 }
 
 /** What happens often. */
@@ -44,6 +45,7 @@ export const explained: Record<SshFailureReason, string> = {
   keyRefused: '{{host}} does not accept this key for {{user}}.',
   lost: 'The connection to {{host}} was lost.',
   closed: '{{host}} has closed the connection.',
+  leadsElsewhere: 'This began at {{before}}, and its connection leads elsewhere by now: to {{now}}.',
   terminalClosed: 'The server has closed the terminal.',
   commandRefused: 'The server has refused to run a command, and this needs one.',
   otherFolders:

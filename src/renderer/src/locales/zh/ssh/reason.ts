@@ -11,6 +11,7 @@ export const reason: typeof en.reason = {
   SIGN_IN_REFUSED: '服务器不接受此密码或密钥：{{error}}',
   SIGN_IN_OTHER: '服务器要求用其他方式登录：{{error}}',
   CONNECTION_LOST: '连接已中断：{{error}}',
+  LEADS_ELSEWHERE: '连接已指向其他服务器：{{error}}',
 }
 
 export const explained: Record<SshFailureReason, string> = {
@@ -39,6 +40,7 @@ export const explained: Record<SshFailureReason, string> = {
   keyRefused: '{{host}} 不接受用户 {{user}} 的私钥。',
   lost: '与 {{host}} 的连接已中断。',
   closed: '{{host}} 关闭了连接。',
+  leadsElsewhere: '此操作始于 {{before}}，而该连接现在指向 {{now}}。',
   terminalClosed: '服务器关闭了终端。',
   commandRefused: '服务器拒绝运行命令，无法完成此操作。',
   otherFolders: '此服务器的命令与其文件服务（SFTP）看到的文件夹不同，无法完成此操作。',
