@@ -89,7 +89,7 @@ test.runIf(process.platform === 'linux')('a write that breaks off leaves the fil
   // No file may grow beyond this: the write fails in the middle, as on a full disk.
   spawnSync('prlimit', ['--pid', `${app.process.pid}`, '--fsize=5000'])
   const answer = await app.invoke('SettingsFile.set', { key: 'store', value: 'x'.repeat(9000) })
-  expect(answer).toEqual({ success: false, error: expect.stringContaining('EFBIG') })
+  expect(answer).toMatchObject({ success: false, code: 'EFBIG' })
   expect(await read('linked.json')).toBe(before)
   expect(await readdir(app.dataDir)).toEqual(files)
 })

@@ -71,7 +71,7 @@ function serveValues(file: ValuesFile, logTag: string): Served<'SettingsFile'> {
         return { success: true }
       } catch (error) {
         console.error(logTag, 'Write error:', error)
-        return { success: false, error: errorMessage(error) }
+        return { success: false, error: errorMessage(error), code: Object(error).code }
       }
     },
   }

@@ -164,7 +164,7 @@ test('what the database cannot take is stored later, and the user knows until th
   chat.updateSessionTitle(id, 'Counting')
   await vi.waitUntil(() => useUnsavedStore.getState().unsaved[id], SOON)
   expect(useUnsavedStore.getState().unsaved).toEqual({
-    [id]: { kind: 'conversation', reason: 'disk is full' },
+    [id]: { kind: 'conversation', error: 'disk is full' },
   })
   chat.addMessage(id, message('user', 'three'))
   expect(await storedTexts(id)).toEqual(['one', 'two', 'three'])

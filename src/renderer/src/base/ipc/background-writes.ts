@@ -5,18 +5,15 @@
  * told.
  */
 import { create } from 'zustand'
-import type { ChannelError } from '#shared/channel/client.ts'
-import { errorMessage } from '#shared/error-message.ts'
+import type { Failed } from '#shared/answers.ts'
 import { sleep } from '../pause.ts'
 import { ipcClient } from './ipc-client.ts'
+import { asFailed } from './or-failed.ts'
 
 type Request = () => Promise<unknown>
 
-export interface UnsavedRecord {
+export interface UnsavedRecord extends Failed {
   kind: 'conversation' | 'plan' | 'task' | 'settings'
-  reason: string
-  /** Such as ENOSPC. */
-  code?: string | undefined
 }
 
 /** By record id: what is on the screen but not stored. An entry goes when its record is stored. */
@@ -68,7 +65,7 @@ export function createBackgroundWriter(
         pause = FIRST_PAUSE_MS
       } catch (error) {
         entry.changed = true
-        report(id, { kind, reason: errorMessage(error), code: (error as ChannelError).code })
+        report(id, { kind, ...asFailed(error) })
         pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
       }
     }

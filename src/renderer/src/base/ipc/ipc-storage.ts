@@ -6,6 +6,7 @@ import type { PersistStorage, StateStorage, StorageValue } from 'zustand/middlew
 import { shallow } from 'zustand/shallow'
 import { createBackgroundWriter } from './background-writes.ts'
 import { ipcClient } from './ipc-client.ts'
+import { orThrow } from './or-failed.ts'
 
 export const ipcStorage = createFileStorage('SettingsFile')
 export const configStorage = createFileStorage('ConfigStore')
@@ -16,8 +17,7 @@ function createFileStorage(
 ): StateStorage<Promise<void>> {
   const latest = new Map<string, unknown>()
   const save = async (key: string) => {
-    const answer = await ipcClient.invoke(`${service}.set`, { key, value: latest.get(key) })
-    if (!answer.success) throw new Error(answer.error)
+    orThrow(await ipcClient.invoke(`${service}.set`, { key, value: latest.get(key) }))
   }
   const writer = createBackgroundWriter('settings', save)
   const write = (key: string, value: unknown) => {

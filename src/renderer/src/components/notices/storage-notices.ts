@@ -14,7 +14,7 @@ export function tellUnsaved(): () => void {
     else {
       toast.warning(texts.t('storage.unsaved', { ns: 'notices' }), {
         id: 'unsaved',
-        description: fileFailure({ error: first.reason, ...(first.code && { code: first.code }) }),
+        description: fileFailure(first),
         duration: Number.POSITIVE_INFINITY,
       })
     }
