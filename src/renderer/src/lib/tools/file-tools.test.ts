@@ -204,6 +204,14 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
   expect(await readFile(file('utf-16.txt'), 'utf16le')).toBe('a\r\n')
 })
 
+test.each(['Read', 'LS', 'OpenPreview'])(
+  '%s names the code by which its user is told what is missing',
+  async (name) => {
+    const { failure } = await registry.execute(name, { file_path: 'missing', path: 'missing' }, context)
+    expect(failure?.reason).toBe('ENOENT')
+  },
+)
+
 test('reading gives texts, lines and pictures', async () => {
   await writeFile(file('a.txt'), 'a\nb\nc\n')
   await writeFile(file('a.svg'), '<svg/>')

@@ -1,4 +1,6 @@
 /** Shows a file in the preview panel, which reads it by itself and tells the user when it cannot. */
+import type { Failed } from '#shared/answers.ts'
+import { toError } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { previewFile, type ViewMode } from '../../stores/ui/preview.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -55,7 +57,7 @@ When the user asks for a chart, visualization, single-page app, report or other 
     if (context.showBeside) context.showBeside(open)
     else open()
     // The panel says so, too.
-    if (problem) throw new Error(problem)
+    if (problem) throw toError(problem)
     return JSON.stringify({ success: true, message: `Opened ${path} in preview panel` })
   },
 }
@@ -64,14 +66,14 @@ When the user asks for a chart, visualization, single-page app, report or other 
 const NO_TEXT = /^1\t(?!\ufffd\ufffd).*\0/
 
 /** What cannot be looked at now, the panel tries by itself. */
-async function findProblem(path: string, context: ToolContext): Promise<string | undefined> {
+async function findProblem(path: string, context: ToolContext): Promise<Failed | undefined> {
   const request = { path, limit: 1, most: 100_000 }
   const read = () => sessionFiles(context)('readText', request, context.signal)
   const answer = await Promise.try(read).catch(() => undefined)
-  if (answer?.error !== undefined) return answer.code === 'ENOENT' ? answer.error : undefined
+  if (answer?.error !== undefined) return answer.code === 'ENOENT' ? answer : undefined
   if (!answer || !NO_TEXT.test(answer.content) || previewFile(path).viewerType !== 'fallback')
     return undefined
-  return `${path} cannot be shown. Tell the user where it is instead.`
+  return { error: `${path} cannot be shown. Tell the user where it is instead.` }
 }
 
 /** Such a path lies on this machine, also when the session works on a remote one. */
