@@ -19,7 +19,6 @@ const REASONS: Record<string, keyof typeof preview.reason> = {
   ENOTDIR: 'noFolder',
   EISDIR: 'isFolder',
   NOT_TEXT: 'notText',
-  DAMAGED: 'unreadable',
 }
 
 /** Why a file cannot be read or written. */
@@ -33,5 +32,9 @@ export function fileFailure(failure: Failed): string {
 export function unreadableFile(failure: Failed): string {
   const reason = fileFailure(failure)
   if (failure.code && REASONS[failure.code]) return reason
-  return withNote(texts.t('preview.reason.unreadable', { ns: 'layout' }), reason)
+  const sentence = texts.t('preview.reason.unreadable', { ns: 'layout' })
+  // What reads documents would say it a second time.
+  return /^(Error: )?This file is (damaged|not a )/.test(failure.error)
+    ? sentence
+    : withNote(sentence, reason)
 }

@@ -5,9 +5,6 @@ import { attribute, tagsOf } from './xml.ts'
 /** A megabyte of nothing may unpack to a thousand; the largest sheets have a tenth of this. */
 const LARGEST_CONTENT = 400 * 1024 * 1024
 
-export const damaged = (message: string, cause?: unknown) =>
-  Object.assign(new Error(message, { cause }), { code: 'DAMAGED' })
-
 export interface Relation {
   id: string
   /** The last part of its long name, such as "worksheet". */
@@ -20,7 +17,7 @@ export type Archive = Awaited<ReturnType<typeof openArchive>>
 export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONTENT) {
   const zip = await JSZip.loadAsync(bytes).catch((error) => {
     // The package's own words are for developers.
-    throw damaged('This file is damaged, or it is no workbook.', error)
+    throw new Error('This file is damaged, or it is no workbook.', { cause: error })
   })
   // Counts what really comes out, since an archive may say anything about it.
   let room = mostContent

@@ -1,4 +1,4 @@
-import { type Archive, damaged, openArchive, relationsPath } from './archive.ts'
+import { type Archive, openArchive, relationsPath } from './archive.ts'
 import { renewResults } from './calculate-xlsx.ts'
 import { deleteRows } from './delete-rows.ts'
 import { createPacker, type PackedSheet } from './packed-sheet.ts'
@@ -16,7 +16,7 @@ const SIGNATURE = 'origin'
 async function openXlsx(bytes: ArrayBuffer) {
   const archive = await openArchive(bytes)
   const parts = await findParts(archive)
-  if (!parts) throw damaged('This file is not a workbook.')
+  if (!parts) throw new Error('This file is not a workbook.')
   const sheetAt = (index: number) => {
     const sheet = parts.sheets[index]
     if (!sheet) throw new Error('The workbook has no such sheet.')
