@@ -6,6 +6,7 @@ import { quoteAnswer } from '../provider/connection/report.ts'
 
 /** What is said of a model provider in these cases holds for a search engine as well. */
 const SHARED = [
+  'keyUnreadable',
   'keyRefused',
   'noCredit',
   'tooManyRequests',
