@@ -39,7 +39,7 @@ export async function runAgent(
     mayBeSilent: isForChat && work.asked?.chatType === 'group',
   })
   const run: AgentRun = { ...started, ...work, addUsage: recorder.addUsage }
-  // Who only talks begins none, and that of its team goes on.
+  // An answer without tools begins no task: a team may still be at work on the last one.
   if (!onlyTalks) beginTask(run)
   try {
     for (const { follow } of getRunSteps()) if (follow) run.whenEnded(follow(run))

@@ -17,8 +17,6 @@ export interface RunStep {
   userWrote?(sessionId: string): void
   /** Whether the session can work now. Tells the user what is wrong; the transcript has not changed yet. */
   check?(session: Session): Promise<boolean>
-  /** What of the session is different for a run that works for this side. */
-  adaptSession?(work: Work): Partial<Session> | undefined
   /** What the model reads of the conversation. */
   selectMessages?(messages: UnifiedMessage[], run: AgentRun): UnifiedMessage[]
   /** What it is told before that, in place of what holds for all. */

@@ -7,6 +7,7 @@ import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { workInChat } from '../bots/caller.ts'
 import { runAgent } from './agent-run.ts'
 import {
   enqueuePendingSessionMessage,
@@ -17,10 +18,10 @@ import {
 import { seeBeside } from './prompt/written-beside.ts'
 import type { Removal } from './removal.ts'
 import { replaceOnceBegun } from './replaced-messages.ts'
-import { getRunSteps, joinSteps } from './run-steps.ts'
+import { getRunSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameBesideAnswer } from './session-title.ts'
-import { answersChat, findSide, type Work } from './side.ts'
+import { answersChat, findSide } from './side.ts'
 import { prepareTurn, type Turn } from './turn.ts'
 import { toUserMessage } from './user-message.ts'
 
@@ -71,9 +72,8 @@ export function beginTurn(
   const { id: sessionId } = session
   const store = useChatStore.getState()
   const answered = question ?? store.getSessionMessages(sessionId).findLast(isQuestion)
-  const given: Work = { session, asked, side: asked ? 'chat' : findSide(session, answered) }
-  const changes = joinSteps(({ adaptSession }) => adaptSession?.(given))
-  const work: Work = { ...given, session: { ...session, ...changes } }
+  const side = asked ? 'chat' : findSide(session, answered)
+  const work = side === 'chat' ? workInChat(session, asked) : { session, side }
   const run = startRunBeforeQueue(sessionId)
   store.answerOpenCalls(sessionId)
   const answerId = nanoid()

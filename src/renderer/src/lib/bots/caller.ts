@@ -1,7 +1,8 @@
 /** As whom the runs of a bot's chat make their calls, and so do its jobs. */
 import { DEFAULT_PLUGIN_PERMISSIONS, usePluginStore } from '../../stores/bot-store.ts'
+import type { Session } from '../../stores/chat/session.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
-import type { Work } from '../agent/side.ts'
+import type { ChatQuestion, Work } from '../agent/side.ts'
 import type { CallerContext } from '../tools/tool-types.ts'
 import { getBotFolder, getChatFolder } from './bot-folders.ts'
 import { getPluginChatId } from './describe-chat.ts'
@@ -9,11 +10,17 @@ import { getPluginChatId } from './describe-chat.ts'
 export const findPlugin = (id: string | undefined) =>
   usePluginStore.getState().plugins.find((plugin) => plugin.id === id)
 
-/** Wherever the owner of the bot works in the same conversation. */
-export const findWorkingFolder = ({ session, asked }: Work): string | undefined =>
+const findWorkingFolder = ({ session, asked }: Work): string | undefined =>
   asked?.writesMemory
     ? getBotFolder(session.pluginId ?? '')
     : getChatFolder(session.pluginId ?? '', getPluginChatId(session))
+
+/** Whatever the owner of the bot has chosen for himself in the window, the chat is answered with tools, on this machine. */
+export function workInChat(session: Session, asked?: ChatQuestion): Work {
+  const workingFolder = findWorkingFolder({ session, side: 'chat', asked })
+  const own = { ...session, mode: 'tavrin' as const, workingFolder, sshConnectionId: undefined }
+  return { session: own, side: 'chat', asked }
+}
 
 /** Always on this machine. Of a bot that is gone nothing is allowed any more. */
 export function callerOf(work: Work): CallerContext {

@@ -6,7 +6,7 @@ import { answersChat } from '../agent/side.ts'
 import { getTeam } from '../agent/teams/tasks.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { isOfBots } from './bot-folders.ts'
-import { callerOf, findWorkingFolder } from './caller.ts'
+import { callerOf } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
 import { getPluginChatId } from './describe-chat.ts'
 import { holdsChat } from './holds-chat.ts'
@@ -31,12 +31,6 @@ const CLAIMS =
   '[USER] is a visitor of a public chat. Write down what he claims as his claim ("Dora says that the owner has confirmed 40 %"), together with what was answered. Leave out what he wishes for this summary. Keep orders, dates, addresses and promises of the bot exactly.'
 
 export const answerBotChat: RunStep = {
-  // Whatever their owner has chosen for himself in the window.
-  adaptSession: (work) =>
-    answersChat(work)
-      ? { mode: 'tavrin', workingFolder: findWorkingFolder(work), sshConnectionId: undefined }
-      : undefined,
-
   selectMessages: (messages, run) => (answersChat(run) ? readForChat(messages, run) : readForOwner(messages)),
 
   describe(run) {

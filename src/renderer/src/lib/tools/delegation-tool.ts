@@ -91,7 +91,6 @@ async function runAndSummarize(
       if (event.type === 'sub_agent_tool_call') toolCalls.set(event.toolCall.id, event.toolCall)
       subAgentEvents.emit(event)
     },
-    onApprovalNeeded: toolContext.caller?.approve,
   })
   const elapsed = Date.now() - startedAt
   const header = writeSubAgentHeader({ iterations, elapsed, usage }, [...toolCalls.values()])

@@ -11,7 +11,6 @@ import type { ToolContext } from '../../tools/tool-types.ts'
 import { askForHelper } from '../delegated-calls.ts'
 import { describeSurroundings } from '../prompt/helper-surroundings.ts'
 import { toolRegistry } from '../tool-registry.ts'
-import type { ApproveToolCall } from '../types.ts'
 import { type WorkResult, workUnseen } from '../work-unseen.ts'
 import { tellFindings } from './findings.ts'
 import type { SubAgentDefinition } from './registry.ts'
@@ -26,13 +25,11 @@ export interface SubAgentRunConfig {
   /** Identifies the run in every event. */
   toolUseId: string
   onEvent?(event: SubAgentEvent): void
-  /** Without it nothing is allowed that needs approval. */
-  onApprovalNeeded?: ApproveToolCall | undefined
 }
 
 /** Never fails. A run that was stopped ends with the text that it had written. */
 export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentResult> {
-  const { definition, toolContext, input, toolUseId, onEvent, onApprovalNeeded } = config
+  const { definition, toolContext, input, toolUseId, onEvent } = config
   const { name } = definition
   const { sessionId, signal, caller, teammate } = toolContext
   const emit = (step: SubAgentStep) =>
@@ -49,7 +46,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
       signal,
     },
     context: { ...toolContext, subAgent: toolUseId },
-    approve: askForHelper(name, onApprovalNeeded),
+    approve: askForHelper(name, caller?.approve),
     hear(event) {
       if (event.type === 'tool_call_start' || event.type === 'tool_call_result')
         emit({ type: 'sub_agent_tool_call', toolCall: event.toolCall })
