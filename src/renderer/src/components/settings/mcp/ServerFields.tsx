@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { McpServerConfig } from '#shared/services/mcp.ts'
+import { beginningOf } from '../../../base/cut-text.ts'
 import { Field } from '../../ui/Field.tsx'
 import { Input } from '../../ui/Input.tsx'
 import { SegmentedControl } from '../../ui/RadioGroup.tsx'
@@ -25,6 +26,9 @@ interface TextFieldProps {
   kind?: 'code' | 'lines'
 }
 
+/** It appears when the user leaves the field, perhaps for a button below: in a second line it would push that away. */
+const NOTE_LENGTH = 40
+
 export function ServerFields({ server, texts, onText, onCommandLeave }: ServerFieldsProps) {
   const { t } = useTranslation('settings', { keyPrefix: 'mcp' })
   const [typing, setTyping] = useState<FieldName>()
@@ -34,7 +38,11 @@ export function ServerFields({ server, texts, onText, onCommandLeave }: ServerFi
     const Control = kind === 'lines' ? Textarea : Input
     const oddLine = typing === name ? undefined : findOddLine(name, texts[name])
     return (
-      <Field label={label} description={hint} error={oddLine && t('oddLine', { line: oddLine })}>
+      <Field
+        label={label}
+        description={hint}
+        error={oddLine && t('oddLine', { line: beginningOf(oddLine, NOTE_LENGTH) })}
+      >
         {(control) => (
           <Control
             {...control}

@@ -73,10 +73,10 @@ const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typ
 
 /** What of a text means nothing for its field, such as a block of JSON without its end. It stays there, and is told. */
 export function findOddLine(field: FieldName, text: string): string | undefined {
-  if (field === 'env' || field === 'headers')
-    return toPatch(field, text)
-      [field]?.['']?.split('\n')
-      .find((line) => !line.startsWith('#'))
+  if (field === 'env' || field === 'headers') {
+    const odd = toPatch(field, text)[field]?.[''] ?? ''
+    return odd.split('\n').find((line) => line && !line.startsWith('#'))
+  }
   const isBlock = ['command', 'args', 'url'].includes(field) && /"(command|mcpServers)"\s*:/.test(text)
   return isBlock ? text.trim() : undefined
 }
