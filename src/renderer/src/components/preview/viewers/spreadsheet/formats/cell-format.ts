@@ -43,11 +43,15 @@ export function createCellFormat(format: string | number, isFrom1904 = false): C
   if (!code || code.length > LONGEST_CODE || /^General$/i.test(code)) return GENERAL
   // Chinese programs call the day of the week "aaa".
   if (SSF.is_date(code.replace(/a{3,4}/gi, 'd'))) return createDateFormat(escapeDateCode(code), isFrom1904)
-  const show = (value: number) => showAs(code, value)
+  const show = (value: number) =>
+    showAs(code, Number.isInteger(value) ? value : value * AS_15_DIGITS, false, value)
   return /%/.test(code.replace(/"[^"]*"|\\./g, ''))
     ? { show, write: (value) => `${Number((value * 100).toPrecision(15))}%`, read: readPercent }
     : { show, write: String, read: readAmount }
 }
+
+/** Programs round by the 15 digits that they know: 2.675, which is stored as a little less, becomes 2.68. */
+const AS_15_DIGITS = 1 + 1e-15
 
 function createDateFormat(code: string, isFrom1904: boolean): CellFormat {
   const show = (value: number) => showAs(code, value, isFrom1904)
@@ -69,11 +73,11 @@ function createDateFormat(code: string, isFrom1904: boolean): CellFormat {
 const SHORTEST_TIME = 1e-6
 
 /** What the format hides, or what does not fit it, stands as it is stored. */
-function showAs(code: string, value: number, date1904 = false): string {
+function showAs(code: string, value: number, date1904 = false, stored = value): string {
   try {
-    return SSF.format(code, value, { date1904 }).trim() || String(value)
+    return SSF.format(code, value, { date1904 }).trim() || String(stored)
   } catch {
-    return String(value)
+    return String(stored)
   }
 }
 

@@ -317,7 +317,10 @@ describe('the older format', () => {
     const file = bytesOf(readFileSync(join(import.meta.dirname, 'formulas.xls')))
     const { data, results } = saveXls(file, [{ index: 0, values: valuesOf([0, 0, 5]), deletedRows: [] }])
     const expected = ['5', '2', '7', 'much', '#DIV/0!', 'TRUE', '=GAMMALN(A1)', '0']
-    expect(cellsOf(readXls(bytesOf(Buffer.from(data, 'base64'))).firstSheet).flat()).toEqual(expected)
+    const { firstSheet } = readXls(bytesOf(Buffer.from(data, 'base64')))
+    expect(cellsOf(firstSheet).map(([cell]) => cell)).toEqual([...expected, ''])
+    // An empty cell has a format as well.
+    expect(unpackSheet(firstSheet).format(8, 0).read('5')).toBe(0.05)
     expect([...(results.get(0)?.keys() ?? [])]).toEqual([2, 3, 5, 6])
   })
 
