@@ -48,3 +48,7 @@ export function readTime(text) {
     ? undefined
     : (Number(hour) * 3600 + Number(minute) * 60 + Number(second)) / 86_400
 }
+
+/** Signs that XML cannot hold stand in cells as _x0007_. */
+export const decodeSigns = (text) =>
+  text.replace(/_x([\da-f]{4})_/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))

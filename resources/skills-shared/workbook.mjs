@@ -1,6 +1,6 @@
 /** What stands in the cells of an .xlsx or .csv file. */
 import { basename, extname } from 'node:path'
-import { parseCell, writeDate } from './cells.mjs'
+import { decodeSigns, parseCell, writeDate } from './cells.mjs'
 import { Refusal, readText } from './command-line.mjs'
 import { findDecimals, guessSeparator, parseCsv, readFigure, writeCsv } from './csv.mjs'
 import { openOffice } from './office-file.mjs'
@@ -80,8 +80,11 @@ function readStrings(office) {
 /** Without the signs that say how it is spoken. */
 export function readString(element) {
   const runs = findAll(element, 'r').map((run) => textOf(find(run, 't')))
-  return textOf(find(element, 't')) + runs.join('')
+  return readSigns(textOf(find(element, 't')) + runs.join(''))
 }
+
+/** Some programs end lines as Windows does, which XML cannot hold. */
+const readSigns = (text) => (text.includes('_x') ? decodeSigns(text).replace(/\r\n?/g, '\n') : text)
 
 /** A date is a number that is only written like one. */
 export function createDateTest(office) {
@@ -189,7 +192,8 @@ export function readCell(cell, { strings, isDate, starts1904 }) {
   const made = formula ? { formula, ...(text === '' && type !== 'str' ? { isUnknown: true } : {}) } : {}
   if (type === 's') return { value: strings[Number(text)] ?? '', ...made }
   if (type === 'inlineStr') return { value: readString(find(cell, 'is')), ...made }
-  if (type === 'str' || type === 'e' || type === 'd') return { value: text, ...made, isError: type === 'e' }
+  if (type === 'str' || type === 'e' || type === 'd')
+    return { value: readSigns(text), ...made, isError: type === 'e' }
   if (type === 'b') return { value: text === '1', ...made }
   if (text === '') return formula ? { value: null, ...made } : undefined
   const number = Number(text)

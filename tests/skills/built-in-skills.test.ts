@@ -3,9 +3,9 @@
  * programs than their own.
  */
 import { execFile } from 'node:child_process'
-import { access, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { access, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { CFB, read, utils } from '@e965/xlsx'
 import mammoth from 'mammoth'
@@ -123,17 +123,21 @@ Content-Transfer-Encoding: base64
 aGVsbG8=
 --=_x--
 `
+const [ALPHABET, LANGUAGE, ALPHABET_OF_HTML] = [0x3ffd0003, 0x3ff10003, 0x3fde0003]
+
 /** As Outlook saves a mail: each field is a file in it. Older ones are in an alphabet that has a number. */
-function outlookMail(fields: Record<string, string | Buffer>, alphabet = 1252): Buffer {
+function outlookMail(fields: Record<string, string | Buffer>, numbers: [number, number][] = []): Buffer {
   const store = CFB.utils.cfb_new()
   for (const [id, text] of Object.entries(fields)) {
     const isOld = typeof text !== 'string'
     const content = isOld ? text : Buffer.from(text, 'utf16le')
     CFB.utils.cfb_add(store, `/__substg1.0_${id}${isOld ? '001E' : '001F'}`, content)
   }
-  const fixed = Buffer.alloc(48)
-  fixed.writeUInt32LE(0x3ffd0003, 32)
-  fixed.writeUInt32LE(alphabet, 40)
+  const fixed = Buffer.alloc(32 + numbers.length * 16)
+  for (const [index, [id, value]] of numbers.entries()) {
+    fixed.writeUInt32LE(id, 32 + index * 16)
+    fixed.writeUInt32LE(value, 40 + index * 16)
+  }
   CFB.utils.cfb_add(store, '/__properties_version1.0', fixed)
   return Buffer.from(CFB.write(store, { type: 'buffer' }) as Uint8Array)
 }
@@ -805,6 +809,17 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
     expected: [{ 'document 2': 'Sale' }, ['Angebot', 'Angebot']],
   },
   {
+    name: 'an address in a cell has its lines, whatever program has written them',
+    files: {
+      'a.xlsx': await makeWorkbook({
+        'xl/sharedStrings.xml': '<sst><si><t>Main street 5_x000D_\nBerlin</t></si></sst>',
+      }),
+    },
+    commands: [],
+    look: () => use(['spreadsheets/read.mjs', 'a.xlsx', '--range', 'A1']),
+    expected: expect.stringContaining('| Main street 5<br>Berlin |'),
+  },
+  {
     name: 'the text boxes of a workbook are read, and translated with its cells',
     files: {
       'a.xlsx': await makeWorkbook({
@@ -1039,7 +1054,13 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
     files: {
       'one.eml': MAIL,
       'two.msg': outlookMail({ '0037': 'Re: Angebot', '0E04': 'Anna\0', '1000': 'Danke' }),
-      'old.msg': outlookMail({ '0037': Buffer.from('b7a2c6b1', 'hex') }, 936),
+      'old.msg': outlookMail({ '0037': Buffer.from('b7a2c6b1', 'hex') }, [[ALPHABET, 936]]),
+      // They say in which language they are, and how their HTML is written.
+      'a/german.msg': outlookMail({ '0037': Buffer.from('Größe', 'latin1') }, [
+        [LANGUAGE, 1031],
+        [ALPHABET_OF_HTML, 1251],
+      ]),
+      'a/b/utf.msg': outlookMail({ '0037': Buffer.from('Maß', 'latin1') }, [[ALPHABET_OF_HTML, 65001]]),
     },
     commands: [],
     look: async () => [
@@ -1049,6 +1070,8 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
       }),
       await use(['mail-files/read.mjs', 'two.msg']),
       await use(['mail-files/read.mjs', 'old.msg']),
+      // With the folders below.
+      (await use(['mail-files/read.mjs', '.'])).match(/Größe|Maß|发票/g)?.toSorted(),
       await readdir(join(folder, 'attached')),
     ],
     expected: [
@@ -1057,6 +1080,7 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
       ),
       'Subject: Re: Angebot\nTo: Anna\n\nDanke\n',
       'Subject: 发票\n\n\n',
+      ['Größe', 'Maß', '发票'],
       ['_März.txt'],
     ],
   },
@@ -1123,7 +1147,10 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
 ]
 
 test.each(CASES)('$name', async ({ files, commands, look, expected }) => {
-  await Promise.all(Object.entries(files).map(([name, content]) => writeFile(join(folder, name), content)))
+  for (const [name, content] of Object.entries(files)) {
+    await mkdir(dirname(join(folder, name)), { recursive: true })
+    await writeFile(join(folder, name), content)
+  }
   for (const command of commands) await use(command)
   expect(await look()).toEqual(expected)
 })

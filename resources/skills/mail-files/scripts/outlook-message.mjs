@@ -72,8 +72,11 @@ export function readOutlookMessage(bytes) {
   const { root, listFolder, contentOf } = openStore(bytes)
   const list = listFolder(root).find(({ name }) => name === '__properties_version1.0')
   const fixed = readFixed(list ? contentOf(list) : Buffer.alloc(0))
-  // The one of its fields, and the one of its HTML; some mails name only one of them.
-  const pages = [0x3ffd_0003, 0x3fde_0003].map((id) => fixed.get(id)?.readUInt32LE())
+  // The one of its fields, its language, and the one of its HTML; some mails name only one of them.
+  const [page, language, pageOfHtml] = [0x3ffd_0003, 0x3ff1_0003, 0x3fde_0003].map((id) =>
+    fixed.get(id)?.readUInt32LE(),
+  )
+  const pages = [page ?? findPage(language), pageOfHtml]
   const encodings = { '001E': toEncoding(pages[0] ?? pages[1]), '0102': toEncoding(pages[1] ?? pages[0]) }
   const fieldsOf = (folder) => {
     const entries = listFolder(folder)
@@ -133,6 +136,31 @@ const ENCODINGS = {
   65001: 'utf-8',
 }
 
+/** The alphabets of languages, by the numbers that Windows has for these. */
+const PAGES = [
+  [874, 30],
+  [932, 17],
+  [949, 18],
+  [1250, 5, 14, 21, 24, 26, 27, 28, 36],
+  [1251, 2, 25, 34, 35, 47],
+  [1253, 8],
+  [1254, 31, 44],
+  [1255, 13],
+  [1256, 1, 32, 41],
+  [1257, 37, 38, 39],
+  [1258, 42],
+]
+const [CHINESE, ENGLISH] = [4, 9]
+
+/** English has no letters of its own, so that it tells nothing. */
+function findPage(language) {
+  // The rest says in which country.
+  const number = (language ?? 0) & 0x3ff
+  if (!number || number === ENGLISH) return undefined
+  if (number === CHINESE) return [0x804, 0x1004].includes(language) ? 936 : 950
+  return PAGES.find(([, ...languages]) => languages.includes(number))?.[0] ?? 1252
+}
+
 const toEncoding = (page) =>
   ENCODINGS[page] ?? (page >= 1250 && page <= 1258 ? `windows-${page}` : 'windows-1252')
 
@@ -140,7 +168,7 @@ function decode(bytes, encoding) {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    return new TextDecoder(encoding).decode(bytes)
+    return new TextDecoder(encoding === 'utf-8' ? 'windows-1252' : encoding).decode(bytes)
   }
 }
 

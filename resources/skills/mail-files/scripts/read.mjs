@@ -62,7 +62,9 @@ run(
 
 async function openMails(path) {
   if ((await stat(path)).isDirectory()) {
-    const names = (await readdir(path)).filter((name) => /\.(?:eml|msg)$/i.test(name)).toSorted()
+    // Programs give each folder of a mailbox a folder of its own.
+    const all = await readdir(path, { recursive: true })
+    const names = all.filter((name) => /\.(?:eml|msg)$/i.test(name)).toSorted()
     if (!names.length) throw new Refusal(`There are no .eml or .msg files in ${path}.`)
     return names.map((name) => ({ name, load: async () => parse(name, await readFile(join(path, name))) }))
   }

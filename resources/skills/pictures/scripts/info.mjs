@@ -1,6 +1,6 @@
 /** Says of pictures how large they are, and what the camera wrote into them. */
 import { readFile } from 'node:fs/promises'
-import { CLOSED, listPictures, SHOWN } from './list-pictures.mjs'
+import { CLOSED, listPictures, SHOWN, tellBelow } from './list-pictures.mjs'
 import { run } from './shared/command-line.mjs'
 import { measure } from './shared/picture-file.mjs'
 
@@ -27,6 +27,7 @@ run(USAGE, { names: ['PICTURE or FOLDER'] }, async (_, places) => {
     ]
     console.log(`| ${cells.map((cell) => cell ?? '').join(' | ')} |`)
   }
+  await tellBelow(places)
 })
 
 /** The notes of a camera are a list of numbered fields behind the word "Exif". */

@@ -1,6 +1,6 @@
 /** The pictures of a folder by their names, or the one that was named. */
 import { readdir, stat } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 
 /** What the browser shows. */
 export const SHOWN = new Set(['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg', '.bmp', '.avif', '.ico'])
@@ -15,6 +15,23 @@ export async function tellLeftOut(places) {
   if (left.length)
     console.log(
       `Left out, because photos in HEIC, RAW or TIFF must be exported as JPEG first: ${left.slice(0, 10).join(', ')}${left.length > 10 ? ` and ${left.length - 10} more` : ''}`,
+    )
+}
+
+/** Photos are often sorted into folders, of which only the one that was named is looked at. */
+export async function tellBelow(places) {
+  const below = []
+  for (const place of places) {
+    if (!(await stat(place)).isDirectory()) continue
+    const names = await readdir(place, { recursive: true })
+    below.push(
+      ...names.filter((name) => dirname(name) !== '.' && SHOWN.has(extname(name).toLowerCase())).map(dirname),
+    )
+  }
+  const folders = [...new Set(below)].toSorted()
+  if (below.length)
+    console.log(
+      `${below.length} more lie in folders below, which can be named as well: ${folders.slice(0, 10).join(', ')}${folders.length > 10 ? ` and ${folders.length - 10} more` : ''}`,
     )
 }
 

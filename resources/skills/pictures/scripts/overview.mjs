@@ -1,6 +1,6 @@
 /** Puts many pictures onto one, small and numbered, so that all of them can be looked at at once. */
 import { basename, resolve } from 'node:path'
-import { listPictures, tellLeftOut } from './list-pictures.mjs'
+import { listPictures, tellBelow, tellLeftOut } from './list-pictures.mjs'
 import { withBrowser } from './shared/browser.mjs'
 import { needOutput, Refusal, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 
@@ -49,6 +49,7 @@ run(
     for (const [index, path] of chosen.entries())
       console.log(`${first + index}  ${places.length === 1 ? basename(path) : path}`)
     await tellLeftOut(places)
+    await tellBelow(places)
     if (first - 1 + chosen.length < all.length)
       console.log(`${all.length} pictures in all: go on with --from ${first + chosen.length}`)
   },

@@ -35,9 +35,14 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
 
   /** The kind that is meant, else the nearest that a template has. */
   const chooseLayout = (...types) => {
-    const choose = (some) =>
-      types.map((type) => some.find((layout) => layout.type === type)).find(Boolean) ??
-      some.find(({ type, places }) => type !== 'title' && places.title && places.body)
+    const choose = (some) => {
+      const usable = some.filter(({ type, places }) => type !== 'title' && places.title && places.body)
+      return (
+        types.map((type) => some.find((layout) => layout.type === type)).find(Boolean) ??
+        usable.find(({ places }) => places.isCover === (types[0] === 'title')) ??
+        usable[0]
+      )
+    }
     return choose(own) ?? choose(layouts) ?? layouts[0]
   }
 
@@ -251,7 +256,13 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
       const below = lines.reduce((sum, number) => sum + number * SOURCE_SIZE * 1.3, sources.length && 8)
       const height = whole - Math.round(below * EMU_PER_POINT)
       const shapes = [
-        shape(2, 'Title', places.title ?? 'type="title"', undefined, `<a:p>${runs(name, title)}</a:p>`),
+        shape(
+          2,
+          'Title',
+          places.title ?? 'type="title"',
+          places.titleArea,
+          `<a:p>${runs(name, title)}</a:p>`,
+        ),
       ]
       if (kind === 'title') {
         const lines = columns
@@ -263,7 +274,7 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
               3,
               'Subtitle',
               places.body ?? 'type="subTitle" idx="1"',
-              undefined,
+              places.isShared ? places.area : undefined,
               paragraphs(name, lines),
             ),
           )
@@ -278,7 +289,7 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
           const context = {
             title,
             isOnly: columns.length === 1,
-            hasPlace: !sources.length,
+            hasPlace: !sources.length && !places.isShared,
             body: isPlain && places.body,
             firstId: 10 + index * 20,
             most: Math.max(100, most),
@@ -362,14 +373,31 @@ function readPlaces(office, part) {
     })
   const [own, common] = [read(part), master ? read(master) : []]
   const pick = (list, ...types) => list.find(({ type }) => types.includes(type))
-  const body = pick(own, 'subTitle', 'obj', 'body')
-  const title = pick(own, 'title', 'ctrTitle')
-  return {
+  // Some call the heading above their text a subtitle.
+  const text = pick(own, 'obj', 'body')
+  const subtitle = pick(own, 'subTitle')
+  const named = pick(own, 'title', 'ctrTitle')
+  const title = named ?? (text && subtitle)
+  const body = title === subtitle ? text : (subtitle ?? text)
+  const area = (body?.type === 'subTitle' ? undefined : body?.area) ??
+    pick(common, 'body')?.area ?? [720000, 1480000, 10752000, 4680000]
+  const known = {
     title: title?.kind,
     body: body?.kind,
     number: pick(own, 'sldNum')?.kind,
-    area: (body?.type === 'subTitle' ? undefined : body?.area) ??
-      pick(common, 'body')?.area ?? [720000, 1480000, 10752000, 4680000],
+    isCover: named?.type === 'ctrTitle',
+  }
+  if (title) return { ...known, area }
+  const usual = pick(common, 'title')?.area
+  if (usual) return { ...known, area, titleArea: usual }
+  // Nobody has a place for it: it takes the upper end of the text's.
+  const [x, y, width, height] = area
+  const upper = Math.round(height / 6)
+  return {
+    ...known,
+    area: [x, y + upper + GAP / 2, width, height - upper - GAP / 2],
+    titleArea: [x, y, width, upper],
+    isShared: true,
   }
 }
 

@@ -2,6 +2,8 @@
  * As much XML as workbooks need. A worker has no parser for it, and a changed part must keep every byte that the change
  * does not touch. Entities of its own, with which a small text grows to gigabytes, are not followed.
  */
+import { decodeSigns } from '../../../../../../../../resources/skills-shared/cells.mjs'
+
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 
 export function decodeXml(text: string): string {
@@ -33,9 +35,7 @@ export const tagsOf = (xml: string, name: string) =>
 export const prefixOf = (xml: string, root: string) =>
   new RegExp(`<(\\w+:)?${root}[\\s>]`).exec(xml)?.[1] ?? ''
 
-/** Characters that XML cannot hold are written as _x0007_ in cells. */
-export const decodeCellText = (text: string) =>
-  decodeXml(text).replace(/_x([\da-f]{4})_/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+export const decodeCellText = (text: string): string => decodeSigns(decodeXml(text))
 
 export const encodeCellText = (text: string) =>
   encodeXml(
