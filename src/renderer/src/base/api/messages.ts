@@ -74,9 +74,10 @@ export interface PlaceOfWork {
   sshConnectionId?: string | undefined
 }
 
-/** What a message of the user means by "this text" and "a.txt": the files that were open as it was written, and the folder. */
-export interface WrittenBeside extends PlaceOfWork {
+/** What a message of the user means by "this text": the files that were open as it was written. */
+export interface WrittenBeside {
   openFiles: string[]
+  sshConnectionId?: string | undefined
 }
 
 export interface ThinkingBlock extends Remark {

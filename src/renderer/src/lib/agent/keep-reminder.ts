@@ -11,7 +11,7 @@ export function keepReminder(sessionId: string, sent: UnifiedMessage[]): void {
   const { text } = (question && reminderOf(question)) ?? {}
   const { getSessionMessages, updateMessage } = useChatStore.getState()
   const stored = getSessionMessages(sessionId).findLast(({ id }) => id === question?.id)
-  if (!stored || text === undefined || reminderOf(stored)?.text === text) return
+  if (!stored || text === undefined) return
   const { content } = remind(stored, { text, workedIn: findPlace(sessionId) })
   drawCalmly(() => updateMessage(sessionId, stored.id, { content }))
 }

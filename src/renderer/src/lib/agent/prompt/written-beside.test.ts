@@ -88,29 +88,17 @@ test('the first message behind a change of the working folder says which one it 
     await rest(id)
     return lastTold()
   }
-  const answer = Promise.withResolvers<void>()
-  page.model.setScript([
-    [{ text: '1' }],
-    [{ text: '2' }],
-    [{ text: '3' }],
-    [{ until: answer.promise }, { text: '4' }],
-    [{ text: '5' }],
-    [{ text: '6' }],
-  ])
-  const move = (now: string, before: string) => [
-    `- The working folder is \`${now}\` now. ${before}: relative paths from then refer to that folder.`,
-  ]
-  expect(await ask('One', '/a')).toEqual([])
-  expect(await ask('Two', '/b')).toEqual(move('/b', 'Before this message, it was `/a`'))
-  expect(await ask('Three', '/b/')).toEqual([])
-
-  await send('Four', [], undefined, id)
-  await send('Five', [], undefined, id)
-  chat.setWorkingFolder(id, '/c')
-  answer.resolve()
+  page.model.setScript([{ text: 'Yes' }])
+  expect(await ask('One', '/wrong')).toEqual([])
+  // Who has the same answered again in another folder means that one.
+  chat.setWorkingFolder(id, '/a')
+  await again.retryLastMessage()
   await rest(id)
-  expect(lastTold()).toEqual(move('/c', 'When the user wrote this message, it was `/b/`'))
-  expect(await ask('Six', '/c')).toEqual([])
+  expect(lastTold()).toEqual([])
+  expect(await ask('Two', '/b')).toEqual([
+    '- The working folder is `/b` now. Before this message, it was `/a`: relative paths from then refer to that folder.',
+  ])
+  expect(await ask('Three', '/b/')).toEqual([])
 })
 
 test('who puts a message in other words has the model told what the first answer has left behind', async () => {

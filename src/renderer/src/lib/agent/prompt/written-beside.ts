@@ -18,7 +18,7 @@ export function seeBeside(sessionId: string): WrittenBeside | undefined {
   const { selectedFiles, previewPanelState } = useUIStore.getState()
   // The agent would look for a file of another machine on its own.
   const isElsewhere = previewPanelState && previewPanelState.sshConnectionId !== place.sshConnectionId
-  return { openFiles: isElsewhere ? [] : selectedFiles, ...place }
+  return { openFiles: isElsewhere ? [] : selectedFiles, sshConnectionId: place.sshConnectionId }
 }
 
 /** Nothing for a chat, where no agent works. */
@@ -38,7 +38,7 @@ export function describeBeside(sessionId: string): string[] {
   const { beside: own, leftBehind } = (asked && reminderOf(asked)) ?? {}
   const earlier = questions.slice(0, -1).flatMap((question) => reminderOf(question)?.workedIn ?? [])
   return [
-    ...describeMove(session, own, earlier.at(-1)),
+    ...describeMove(session, earlier.at(-1)),
     ...(leftBehind ? [describeLeftBehind(leftBehind, session.workingFolder)] : []),
     // Whoever reports to the agent has nothing open.
     ...(asked?.source === 'team' ? [] : describeOpenFiles(session, own ?? seeBeside(sessionId))),
@@ -54,19 +54,16 @@ function describeOpenFiles(session: PlaceOfWork, beside: WrittenBeside | undefin
   ]
 }
 
-/** The system prompt names only the folder of now, and "a.txt" of earlier would be taken for a file there. */
-function describeMove(
-  session: PlaceOfWork,
-  own: WrittenBeside | undefined,
-  earlier: PlaceOfWork | undefined,
-): string[] {
-  const left = [own, earlier].find((place) => place?.workingFolder && !isSamePlace(place, session))
-  if (!left || !session.workingFolder) return []
+/**
+ * The system prompt names only the folder of now, and "a.txt" of earlier would be taken for a file there. The question itself
+ * is about the folder of now: whoever has seen that it was the wrong one chooses another and has it answered again.
+ */
+function describeMove(session: PlaceOfWork, left: PlaceOfWork | undefined): string[] {
+  if (!session.workingFolder || !left?.workingFolder || isSamePlace(left, session)) return []
   const isOtherMachine = left.sshConnectionId !== session.sshConnectionId
   const [now, before] = [session, left].map((place) => nameFolder(place, isOtherMachine))
-  const when = left === own ? 'When the user wrote this message' : 'Before this message'
   return [
-    `- The working folder is ${now} now. ${when}, it was ${before}: relative paths from then refer to that folder.`,
+    `- The working folder is ${now} now. Before this message, it was ${before}: relative paths from then refer to that folder.`,
   ]
 }
 
