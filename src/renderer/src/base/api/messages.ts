@@ -65,8 +65,8 @@ export interface ReminderBlock {
 export interface LeftBehind {
   /** Whole paths. */
   changedFiles: string[]
-  /** Nobody knows what commands and the like have changed. */
-  hasDoneMore: boolean
+  /** Commands and the like, in short: only whoever called them can tell what they have changed. */
+  otherCalls: string[]
 }
 
 export interface PlaceOfWork {

@@ -8,6 +8,7 @@ import {
   type UnifiedMessage,
 } from '../../base/api/messages.ts'
 import { reminderOf } from '../../base/api/reminders.ts'
+import { shortenText } from '../../base/cut-text.ts'
 import { pathFrom } from '../../base/ipc/fs-path.ts'
 import { wasNotRun } from '../../stores/chat/call-endings.ts'
 import { resolveToolPath } from '../tools/tool-paths.ts'
@@ -18,7 +19,7 @@ type EndedCall = Pick<ToolUseBlock, 'name' | 'input'> & Pick<ToolResultBlock, 'f
 
 export function findLeftBehind(replaced: UnifiedMessage[]): LeftBehind | undefined {
   const changedFiles = new Set<string>()
-  let hasDoneMore = false
+  const otherCalls = new Set<string>()
   let place: PlaceOfWork = {}
 
   const note = ({ name, input, failure, output }: EndedCall): void => {
@@ -28,7 +29,8 @@ export function findLeftBehind(replaced: UnifiedMessage[]): LeftBehind | undefin
     if (meta) for (const call of meta.toolCalls) note({ output: '', ...call })
     else if (changedFile && !failure) changedFiles.add(resolveToolPath(changedFile(input), place))
     // A file that could not be changed is as it was, unless the call was ended in the middle. A teammate may do anything.
-    else if (changedFile ? isHalfDone(failure) : !isReadOnly || input.run_in_background) hasDoneMore = true
+    else if (changedFile ? isHalfDone(failure) : !isReadOnly || input.run_in_background)
+      otherCalls.add(`${name} ${shortenText(JSON.stringify(input), LONGEST_CALL)}`)
   }
 
   const calls = new Map<string, ToolUseBlock>()
@@ -36,27 +38,32 @@ export function findLeftBehind(replaced: UnifiedMessage[]): LeftBehind | undefin
     const { workedIn, leftBehind } = reminderOf(message) ?? {}
     place = workedIn ?? place
     for (const path of leftBehind?.changedFiles ?? []) changedFiles.add(path)
-    hasDoneMore ||= leftBehind?.hasDoneMore === true
+    for (const call of leftBehind?.otherCalls ?? []) otherCalls.add(call)
     for (const block of blocksOf(message)) {
       if (block.type === 'tool_use') calls.set(block.id, block)
       const call = block.type === 'tool_result' && calls.get(block.toolUseId)
       if (call) note({ ...call, failure: block.failure, output: block.content })
     }
   }
-  return changedFiles.size || hasDoneMore ? { changedFiles: [...changedFiles], hasDoneMore } : undefined
+  return changedFiles.size || otherCalls.size
+    ? { changedFiles: [...changedFiles], otherCalls: [...otherCalls] }
+    : undefined
 }
+
+/** Enough of a command to know it by. */
+const LONGEST_CALL = 200
 
 const isHalfDone = (failure: EndedCall['failure']): boolean =>
   failure?.reason === 'stopped' || failure?.reason === 'interrupted'
 
 export function describeLeftBehind(
-  { changedFiles, hasDoneMore }: LeftBehind,
+  { changedFiles, otherCalls }: LeftBehind,
   folder: string | undefined,
 ): string {
   const names = changedFiles.map((path) => `\`${pathFrom(folder, path)}\``).join(', ')
   const done = [
     ...(names ? [`your changes to ${names}`] : []),
-    ...(hasDoneMore ? ['whatever your commands and other tools have done'] : []),
+    ...(otherCalls.length ? [`whatever was done by ${otherCalls.join(', ')}`] : []),
   ]
   return `- This message replaces an earlier one, which was taken back with your answer. What you did for that stays: ${done.join(', and ')}. Check whether it fits this message.`
 }

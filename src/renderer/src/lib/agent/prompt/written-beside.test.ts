@@ -42,7 +42,7 @@ const rest = (id: string) => expect.poll(() => isAtWork(id)).toBe(false)
 /** What the last request says of files and folders beside the user's words. */
 function readTold({ body }: ReceivedRequest): string[] {
   const { messages } = body as { messages: unknown[] }
-  const said = JSON.stringify(messages.at(-1)).replaceAll('\\n', '\n')
+  const said = JSON.stringify(messages.at(-1)).replaceAll('\\n', '\n').replaceAll('\\"', '"')
   return said.split('\n').filter((line) => /^- (Selected|The working|This message)|^ {2}- /.test(line))
 }
 
@@ -133,7 +133,7 @@ test('who puts a message in other words has the model told what the first answer
   await again.editAndResend('Add a date in the middle')
   await rest(id)
   const both = leftBehind(
-    'your changes to `tom.txt`, `log.txt`, and whatever your commands and other tools have done',
+    'your changes to `tom.txt`, `log.txt`, and whatever was done by Bash {"command":"true"}',
   )
   expect(lastTold()).toEqual(both)
   await again.retryLastMessage()
