@@ -1,26 +1,42 @@
 /**
  * An agent that has left a command running is told how it ended: with its next command or message, whichever comes first.
  */
+import { isReplaced } from '../../base/api/context.ts'
 import { shortenText } from '../../base/cut-text.ts'
 import type { BackgroundProcess } from '../../stores/agent/background-processes.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
 
-const told = new Set<string>()
+/** Each with the message that has told it, if one has. */
+const told = new Map<string, string | undefined>()
 
 /** The call that has started it has told its end as well. */
-export const noteTold = (id: string) => void told.add(id)
+export const noteTold = (id: string) => void told.set(id, undefined)
 
-/** Each is told once. In a bot's conversation, its chat and its owner know nothing of each other's. */
-export function takeEndedCommands(sessionId: string | undefined, isForChat = false): string[] {
+/**
+ * Each is told once, though again with a message that is sent anew or has gone. In a bot's conversation, its chat and its
+ * owner know nothing of each other's.
+ */
+export function takeEndedCommands(
+  sessionId: string | undefined,
+  isForChat = false,
+  messageId?: string,
+): string[] {
+  const messages = useChatStore.getState().getSessionMessages(sessionId ?? '')
+  const isKnown = (id: string) => {
+    const teller = told.get(id)
+    if (teller === undefined) return told.has(id)
+    return teller !== messageId && messages.some((message) => message.id === teller && !isReplaced(message))
+  }
   const ended = Object.values(useAgentStore.getState().backgroundProcesses).filter(
     (process) =>
       process.sessionId === sessionId &&
       process.source === 'bash-tool' &&
       (process.botId !== undefined) === isForChat &&
       process.status !== 'running' &&
-      !told.has(process.id),
+      !isKnown(process.id),
   )
-  for (const { id } of ended) noteTold(id)
+  for (const { id } of ended) told.set(id, messageId)
   return ended.map(tellEnd)
 }
 

@@ -20,6 +20,8 @@ import { describeBeside } from './written-beside.ts'
 
 interface Options {
   sessionId: string
+  /** The message that it goes with. */
+  messageId?: string
   /** The run answers a bot's chat, which knows nothing of what its owner has planned and chosen. */
   isForChat?: boolean
   /** The messages before were answered without tools. */
@@ -33,6 +35,7 @@ const WEB_SEARCH_GUIDANCE =
 
 export function buildDynamicContext({
   sessionId,
+  messageId,
   isForChat = false,
   isBackFromChat = false,
   goneTasks = [],
@@ -52,7 +55,7 @@ export function buildDynamicContext({
     ...describeTasks(tasks),
     ...describeTeam(team, sessionId),
     ...(isForChat ? [] : [...describePlan(sessionId), ...describeBeside(sessionId)]),
-    ...takeEndedCommands(sessionId, isForChat).map((ending) => `- ${ending}`),
+    ...takeEndedCommands(sessionId, isForChat, messageId).map((ending) => `- ${ending}`),
     ...(useSettingsStore.getState().webSearchEnabled ? [WEB_SEARCH_GUIDANCE] : []),
     ...(tasks.length || isForChat
       ? []
@@ -72,7 +75,7 @@ export function injectDynamicContext(messages: UnifiedMessage[], options: Option
   if (earlier?.text && earlier.text !== PLAIN_CHAT && index < messages.length - 1) return messages
   const toldBefore = messages.slice(0, index).flatMap((message) => reminderOf(message)?.text || [])
   const isBackFromChat = toldBefore.at(-1) === PLAIN_CHAT
-  const text = buildDynamicContext({ ...options, isBackFromChat })
+  const text = buildDynamicContext({ ...options, messageId: message.id, isBackFromChat })
   const note = { messageId: message.id, context: text.slice(0, 100) }
   // Behind the request, which would wait for the line to be written.
   setTimeout(() => console.log('[Dynamic Context] Injecting context into last user message:', note))

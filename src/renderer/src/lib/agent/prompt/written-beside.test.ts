@@ -39,11 +39,11 @@ afterAll(() => page.close())
 
 const rest = (id: string) => expect.poll(() => isAtWork(id)).toBe(false)
 
-/** What the last request says of files and folders beside the user's words. */
+/** What the last request says of files, folders and commands beside the user's words. */
 function readTold({ body }: ReceivedRequest): string[] {
   const { messages } = body as { messages: unknown[] }
   const said = JSON.stringify(messages.at(-1)).replaceAll('\\n', '\n').replaceAll('\\"', '"')
-  return said.split('\n').filter((line) => /^- (Selected|The working|This message)|^ {2}- /.test(line))
+  return said.split('\n').filter((line) => /^- (Selected|The working|This message|")|^ {2}- /.test(line))
 }
 
 const lastTold = () => page.model.requests.slice(-1).flatMap(readTold)
@@ -143,4 +143,33 @@ test('who puts a message in other words has the model told what the first answer
   await send('Thanks', [], undefined, id)
   await rest(id)
   expect(lastTold()).toEqual([])
+})
+
+test('the end of a command is told again with a message that is sent again or put in other words', async () => {
+  const { useAgentStore } = await import('../../../stores/agent-store.ts')
+  const id = chat.createSession('tavrin')
+  chat.setActiveSession(id)
+  const command = { id: 'build', command: 'make', sessionId: id, source: 'bash-tool' as const }
+  const ended = { ...command, status: 'exited' as const, exitCode: 2, output: '', createdAt: 0, updatedAt: 0 }
+  useAgentStore.setState({ backgroundProcesses: { build: ended } })
+  page.model.setScript([
+    [{ status: 402, body: { error: { message: 'No balance' } } }],
+    [{ text: 'It has failed.' }],
+    [{ text: 'It has failed, I said.' }],
+    [{ text: 'Gladly.' }],
+  ])
+  const steps = [
+    () => send('Is it built?', [], undefined, id),
+    () => again.retryLastMessage(),
+    () => again.editAndResend('Is it built by now?'),
+    () => send('Thanks', [], undefined, id),
+  ]
+  const told: string[][] = []
+  for (const take of steps) {
+    await take()
+    await rest(id)
+    told.push(lastTold())
+  }
+  const ending = ['- "make" has ended with exit code 2.']
+  expect(told).toEqual([ending, ending, ending, []])
 })
