@@ -4,7 +4,7 @@ import { isPicture } from './pictures.ts'
 
 const SAMPLE = 8000
 
-export const USE_SKILL = 'If one of the skills is for such files, use it.'
+const USE_SKILL = 'If one of the skills is for such files, use it.'
 
 /** Behind the path. Models try to read tables and documents so before they think of a skill. */
 const NOT_TEXT = `is a binary file or a text in UTF-16. ${USE_SKILL} Otherwise use Bash to inspect or convert it.`
@@ -24,6 +24,6 @@ export function checkNewText(path: string): void {
   if (isPicture(path) || [...DOCUMENTS, ...ARCHIVES].some((ending) => name.endsWith(ending)))
     throw failure(
       'notText',
-      `Only plain texts can be written like this, and a file named ${path} ${NOT_TEXT}`,
+      `Only plain texts can be written like this, and ${path} would be none. ${USE_SKILL} Otherwise have a program make it, with Bash.`,
     )
 }

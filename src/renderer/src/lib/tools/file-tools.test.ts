@@ -253,16 +253,18 @@ test('a text is not written under the name of something else, whatever stands th
   const texts = ['a.csv', 'a.html', 'a.rtf', 'a.svg', 'docx']
   for (const name of texts)
     expect(await run('Write', { file_path: name, content: 'x' }), name).toHaveProperty('success')
-  expect(await run('Glob', { pattern: '*' })).toEqual([...texts, 'letter.docx'])
+  // Many programs export tables so.
+  await writeFile(file('stock.xls'), 'Item\tPrice\n')
+  await run('Read', { file_path: 'stock.xls' })
+  expect(await run('Write', { file_path: 'stock.xls', content: 'Item\n' })).toHaveProperty('success')
+  expect(await run('Glob', { pattern: '*' })).toEqual([...texts, 'letter.docx', 'stock.xls'])
 })
 
-test('a search says what it cannot look into, and what can', async () => {
+test('a search says what it cannot look into', async () => {
   for (const name of ['a.PDF', 'b.docx', 'c.docx', 'd.png', 'e.txt']) await writeFile(file(name), 'word')
   const noteOf = async (input: object) => (await run('Grep', { pattern: 'price', ...input })).note
-  expect(await noteOf({})).toBe(
-    'Not searched: 3 files that are no plain text (.docx, .pdf). Read gives the text of .docx. If one of the skills is for such files, use it.',
-  )
-  expect(await noteOf({ path: 'a.PDF' })).toMatch(/1 file that is no plain text \(\.pdf\)\. If one/)
+  expect(await noteOf({})).toBe('Not searched: 3 files that are no plain text (.docx, .pdf).')
+  expect(await noteOf({ path: 'a.PDF' })).toBe('Not searched: 1 file that is no plain text (.pdf).')
   expect(await noteOf({ include: '*.txt' })).toBeUndefined()
 })
 

@@ -20,7 +20,7 @@ import type { CheckedFile } from './write-tool.ts'
 const LARGEST_PICTURE = 5 * 1024 * 1024
 
 /** Documents of which the host gives the text. */
-export const READ_DOCUMENT = /\.(docx|xlsx)$/i
+const READ_DOCUMENT = /\.(docx|xlsx)$/i
 
 export const readHandler: ToolHandler = {
   isReadOnly: true,

@@ -4,9 +4,7 @@ import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from './answer-length.ts'
-import { USE_SKILL } from './check-text.ts'
 import { checkRealPath, closedTo, getRealPath, needsReadApproval } from './file-reach.ts'
-import { READ_DOCUMENT } from './read-tools.ts'
 import { beginsAtHome, isPathInside, nameFound, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
@@ -126,14 +124,12 @@ function describeNotSearched(folders: string[], searched: unknown): string {
   return named.length ? `Not searched: ${listShortly(named)}. To search one of them, name it in "path".` : ''
 }
 
-/** By their kinds: an office has thousands of them. */
+/** By their kinds: an office has thousands of them. What reads them is no matter of most searches. */
 function describeDocuments(names: string[]): string {
   const kinds = [...new Set(names.map((name) => name.slice(name.lastIndexOf('.')).toLowerCase()))].sort()
   if (!kinds.length) return ''
   const count = names.length === 1 ? '1 file that is' : `${names.length} files that are`
-  const read = kinds.filter((kind) => READ_DOCUMENT.test(kind)).join(' and ')
-  const advice = read ? `Read gives the text of ${read}. ${USE_SKILL}` : USE_SKILL
-  return `Not searched: ${count} no plain text (${kinds.join(', ')}). ${advice}`
+  return `Not searched: ${count} no plain text (${kinds.join(', ')}).`
 }
 
 /** Whoever renames something needs them all, and each further search costs the whole conversation again. */

@@ -5,7 +5,7 @@ import { failure, toError } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { countWritten } from './chat-writes.ts'
-import { checkNewText } from './check-text.ts'
+import { checkNewText, checkText } from './check-text.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
 import { recallHash } from './recall-text.ts'
@@ -37,9 +37,11 @@ export const writeHandler: ToolHandler = {
     }
     if (typeof content !== 'string') throw new Error('Write requires a "content" string')
     const path = resolveToolPath(filePath, context)
-    checkNewText(path)
     const realPath = await checkRealPath(path, context, 'write')
     const old = await readOld({ path, realPath }, context)
+    // Many programs export tables as texts that are named ".xls".
+    if (old) checkText(path, old)
+    else checkNewText(path)
     const known = getKnownHash(context, path) ?? (await recallHash(context, path))
     if (old !== undefined && old !== '' && known === undefined)
       throw failure(
