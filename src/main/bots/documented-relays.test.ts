@@ -14,6 +14,9 @@ import { soon, startBots } from '#tests/support/bots.ts'
 import { endProcess } from '#tests/support/end-process.ts'
 import { listen } from '#tests/support/listen.ts'
 
+/** Where anybody may make links. */
+const testOnLinux = test.runIf(process.platform === 'linux')
+
 const PROJECT = new URL('../../../', import.meta.url)
 const QUESTION = '今天有哪些订单？\n谢谢'
 const now = () => Math.floor(Date.now() / 1000)
@@ -72,7 +75,7 @@ async function tellWeCom(relay: string) {
   expect(await post(`${relay}/?${new URLSearchParams(sign(encrypted))}`, body)).toBe(200)
 }
 
-test.each([
+testOnLinux.each([
   ['telegram', startTelegram, { BOT_TOKEN: '123:abc' }, undefined],
   ['whatsapp', startWhatsApp, { APP_SECRET: 'secret', VERIFY_TOKEN: 'verify' }, tellWhatsApp],
   ['wecom', startWeCom, { TOKEN: 'token', AES_KEY }, tellWeCom],

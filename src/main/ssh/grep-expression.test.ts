@@ -3,12 +3,15 @@ import { expect, test } from 'vitest'
 import { createLineMatcher } from '../ipc/fs/match-lines.ts'
 import { createFinder, toExtended, toPerl } from './grep-expression.ts'
 
+/** Where there are such programs. */
+const testOnLinux = test.runIf(process.platform === 'linux')
+
 const LINES = [
   ...['foo', 'Foo bar', ' foo(1) // "it\'s"', '}\r', '', '-', 'a-b', ']^', 'x{2}', 'a.b\\c', 'aab', 'abab'],
   ...['été', 'Привет', '用户登录', 'tab\tend ', 'const a = a', '$1', 'a|b', 'costs 5$'],
 ]
 
-test.each([
+testOnLinux.each([
   ...[
     'foo',
     '^foo$',
