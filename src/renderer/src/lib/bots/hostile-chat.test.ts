@@ -90,7 +90,12 @@ const fill = (text: string) =>
 
 /** The model makes the call; answers what it gets for it. */
 async function ask(tool: string, input: object): Promise<string> {
-  const call: Step = { tool, input: JSON.parse(fill(JSON.stringify(input))) }
+  const call: Step = {
+    tool,
+    input: JSON.parse(JSON.stringify(input), (_key, value) =>
+      typeof value === 'string' ? fill(value) : value,
+    ),
+  }
   const results: string[] = []
   page.model.setScript((request: ReceivedRequest) => {
     const { result } = readConversation(request)

@@ -65,6 +65,8 @@ function useProvider(apiKey = 'key') {
 
 const call = (tool: string, input: object = {}): Step => ({ tool, input })
 const isJob = (request: ReceivedRequest) => JSON.stringify(request.body).includes('running cron job')
+/** The paths of Windows are written with other signs there. */
+const inJson = (text: string) => JSON.stringify(text).slice(1, -1)
 const toolsOf = ({ body }: ReceivedRequest) =>
   (body as { tools: { function: { name: string } }[] }).tools.map((tool) => tool.function.name)
 
@@ -131,7 +133,7 @@ test('what somebody asks for in words is made, comes at its time, and its result
   expect(readConversation(request).system).toContain('You carry out a scheduled job')
   const system = await parts.ipcClient.invoke('ShellService.describeSystem', {})
   const known = system.error === undefined ? `${system.platform}, with the shell ${system.shell}` : ''
-  expect(JSON.stringify(request.body)).toMatch(new RegExp(`${known}.*${page.app.home}`))
+  for (const fact of [known, page.app.home]) expect(JSON.stringify(request.body)).toContain(inJson(fact))
   expect(toolsOf(request)).toContain('Notify')
   expect(toolsOf(request)).not.toContain('AskUserQuestion')
   // Once its result was seen, it goes.
@@ -247,7 +249,9 @@ test('an agent hears that its folder is gone, and does what needs none', async (
   play([[{ text: 'Time to drink.' }]])
   const workingFolder = join(page.app.home, 'unplugged')
   expect(await carryOut({ workingFolder })).toMatchObject({ status: 'success' })
-  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(`${workingFolder} (it is not there now`)
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(
+    `${inJson(workingFolder)} (it is not there now`,
+  )
 })
 
 test('without a key the run ends with a sentence that says so', async () => {

@@ -254,7 +254,11 @@ test('the agent reads a file only when the user agrees', async () => {
   store.setState({ agentMode: true })
   const read = { tool: 'FileRead', input: { file_path: path } }
   page.model.setScript([
-    [{ ...read, input: { file_path: `${path}x` } }, { ...read, input: { file_path: `/${path}` } }, read],
+    [
+      { ...read, input: { file_path: `${path}x` } },
+      { ...read, input: { file_path: '//nas/glossary.md' } },
+      read,
+    ],
     [read],
     [{ tool: 'Write', input: { content: 'Hello globe' } }],
     [{ text: 'TRANSLATION_DONE' }],

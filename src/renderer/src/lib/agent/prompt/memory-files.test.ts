@@ -87,7 +87,11 @@ test('the memory of a project is the readable text in its folder, never one from
   await rm(path)
   await mkdir(path)
   expect(await loadProjectMemory(session)).toBeUndefined()
+})
 
+// Windows lets only administrators make links.
+test.runIf(process.platform === 'linux')('a link is read as memory once the user has said yes', async () => {
+  const { loadProjectMemory } = await openMemory()
   const folder = join(app.home, 'cloned')
   await mkdir(folder)
   await writeFile(join(app.home, 'id_ed25519'), 'PRIVATE KEY')
