@@ -98,7 +98,9 @@ async function listMethods(
         prompts: Prompt[],
         answer: KeyboardInteractiveCallback,
       ) => {
-        const other = prompts.find(({ echo }, index) => echo || isGiven || index > 0)
+        const other = prompts.find(
+          ({ echo, prompt }, index) => echo || isGiven || index > 0 || !ASKS_PASSWORD.test(prompt),
+        )
         // A code, or a new password: the old one must not be given for it.
         if (other) return refuse(other.prompt.trim())
         isGiven = true
@@ -115,6 +117,10 @@ async function listMethods(
       return [{ type: 'agent', username, agent: findAgent() }]
   }
 }
+
+/** In whatever language, but not "One-time password". */
+const ASKS_PASSWORD =
+  /^(?!.*(?:one.?time|\botp\b)).*(?:pass(?!code)|senha|parol|contrase|wachtwoord|kennwort|lösenord|salasana|has[lł]o|heslo|jelsz|şifre|парол|密码|密碼|口令|パスワード|암호|비밀번호)/is
 
 function findAgent(): string {
   const path = findAgentPath()

@@ -53,6 +53,20 @@ test('whoever would need a one-time code is told so, and the password is not giv
   }
 })
 
+test.each([
+  ["(maria@box) Maria's Passwort: ", ['keyboard-interactive right']],
+  ['密码：', ['keyboard-interactive right']],
+  ['Verification code: ', []],
+  ['One-time password (OATH) for maria: ', []],
+  ['Passcode or option (1-3): ', []],
+])('the password answers "%s" only if that asks for it', async (question, attempts) => {
+  const server = await startServer({ asks: 'keyboard-interactive', question })
+  await save(question, server.port, { password: 'right' })
+  const answer = await testIt(question)
+  expect(server.attempts).toEqual(attempts)
+  if (!attempts.length) expect(answer).toMatchObject({ error: expect.stringContaining(question.trim()) })
+})
+
 test('a window that asks for many things gives a wrong password once', async () => {
   const server = await startServer()
   await save('busy', server.port, { password: 'wrong' })

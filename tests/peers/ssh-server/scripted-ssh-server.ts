@@ -27,6 +27,8 @@ interface Script {
   asks?: 'password' | 'keyboard-interactive'
   /** Besides the password. */
   wantsCode?: boolean
+  /** With these words. */
+  question?: string
 }
 
 /** Else it wants to know every 15 seconds whether anybody is there. */
@@ -96,7 +98,7 @@ export async function startScriptedSshServer(script: Script = {}): Promise<Scrip
 
 function checkUsers(
   client: Connection,
-  { password = 'right', asks = 'password', wantsCode }: Script,
+  { password = 'right', asks = 'password', wantsCode, question = 'Password: ' }: Script,
   attempts: string[],
 ) {
   client.on('authentication', (attempt) => {
@@ -110,7 +112,7 @@ function checkUsers(
     if (attempt.method === 'none') attempt.reject([asks, 'publickey'])
     else if (attempt.method === 'password') check(attempt.password)
     else if (attempt.method === 'keyboard-interactive')
-      attempt.prompt([{ prompt: 'Password: ', echo: false }], ([answer]) => check(answer))
+      attempt.prompt([{ prompt: question, echo: false }], ([answer]) => check(answer))
     else check()
   })
 }
