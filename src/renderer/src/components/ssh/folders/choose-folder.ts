@@ -1,4 +1,5 @@
 import type { OrFailed } from '#shared/answers.ts'
+import { joinFsPath } from '../../../base/ipc/fs-path.ts'
 import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import { texts } from '../../../locales/texts.ts'
 import { forgetRefusedKeys, isKeyTrusted } from '../../../stores/ssh/changed-keys.ts'
@@ -15,12 +16,15 @@ export async function chooseFolder(
 ): Promise<OrFailed<{ path: string | undefined }>> {
   const files = sessionFiles({ sshConnectionId: connectionId })
   forgetRefusedKeys()
-  const found = await files('realPath', { path: typed }, signal)
+  // Agents need a whole path. But a link stays one: what it leads to may be another folder tomorrow.
+  const found = await files('realPath', { path: '~' }, signal)
   if (found.error !== undefined) {
     const isTrusted = found.code === 'HOST_KEY_CHANGED' && (await isKeyTrusted(connectionId))
     return isTrusted ? chooseFolder(connectionId, typed, signal) : found
   }
-  const { path } = found
+  const path = typed.startsWith('/')
+    ? joinFsPath(typed)
+    : joinFsPath(found.path, typed.replace(/^~(?=\/|$)/, ''))
   const listed = await files('listDir', { path, most: 1 }, signal)
   if (listed.error === undefined) return { path }
   if (listed.code !== 'ENOENT') return listed
