@@ -112,6 +112,14 @@ test('Ctrl+C interrupts a command as it does in a terminal', async () => {
   expect(printed(id)).toContain('interrupted')
 })
 
+test('Ctrl+D ends the input of a command', async () => {
+  const id = await start('cat; echo over; exit 5')
+  const press = { id, input: '\u0004', appendNewline: false }
+  expect(await app.invoke('ProcessManager.sendInput', press)).toEqual({ success: true })
+  expect(await lastOf(id)).toMatchObject({ exitCode: 5 })
+  expect(printed(id)).toContain('over')
+})
+
 test('what a command prints is kept, also once the system has cleaned up its temporary folder', async () => {
   const run = async () => {
     const request = { command: 'echo kept', metadata: { source: 'bash-tool' } }

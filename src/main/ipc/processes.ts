@@ -29,6 +29,7 @@ const GRACE_MS = 1500
 /** What shells tell of a command that was asked to end: by Ctrl+C, or by whoever has started it. */
 const STOPPED = [130, 143]
 const CTRL_C = '\u0003'
+const CTRL_D = '\u0004'
 
 export function registerProcessManagerHandlers({ channel, whenStopping }: Host): void {
   const processes = new Map<string, Managed>()
@@ -114,6 +115,11 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       if (input === CTRL_C && child?.pid && interruptCommand(child.pid)) return { success: true }
       const stdin = child?.stdin
       if (!stdin?.writable) return { error: 'Process stdin not available' }
+      // Nor this one into the end of all input.
+      if (input === CTRL_D) {
+        stdin.end()
+        return { success: true }
+      }
       return new Promise((resolve) => {
         stdin.write(appendNewline ? `${input}\n` : input, (error) =>
           resolve(error ? { error: String(error) } : { success: true }),

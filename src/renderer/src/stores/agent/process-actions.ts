@@ -28,7 +28,7 @@ export interface ProcessActions {
 
 export type StartedProcess = Pick<BackgroundProcess, 'id' | 'command' | 'cwd' | 'log' | keyof ProcessMetadata>
 
-const CTRL_C = '\u0003'
+const KEYS: Record<string, string> = { '\u0003': '^C', '\u0004': '^D' }
 
 export function createProcessActions(
   read: () => BackgroundProcesses,
@@ -82,7 +82,7 @@ export function createProcessActions(
       const failure = await failureOf(
         ipcClient.invoke('ProcessManager.sendInput', { id, input, appendNewline }),
       )
-      if (failure === undefined) note(id, `\n$ ${input === CTRL_C ? '^C' : input}\n`)
+      if (failure === undefined) note(id, `\n$ ${KEYS[input] ?? input}\n`)
       else note(id, `\n[Input failed: ${failure}]\n`)
     },
 

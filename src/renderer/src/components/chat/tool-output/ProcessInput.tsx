@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from 'react'
 import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { Button, type ButtonProps } from '../../ui/Button.tsx'
@@ -11,6 +12,11 @@ interface ProcessInputProps {
   /** How the button that sends looks. */
   button: ButtonProps
 }
+
+const CTRL_D = '\u0004'
+
+/** Every shell knows them, and here they are not meant for the conversation. */
+const isShellKey = ({ ctrlKey, altKey, key }: KeyboardEvent) => ctrlKey && !altKey && /^[bdklnp]$/.test(key)
 
 /** What is typed here goes to the command as it stands, blanks included. */
 export function ProcessInput({ id, isRunning, hint, button }: ProcessInputProps) {
@@ -29,8 +35,11 @@ export function ProcessInput({ id, isRunning, hint, button }: ProcessInputProps)
         value={input}
         onChange={(event) => setInput(event.target.value)}
         onKeyDown={(event) => {
-          // Clears the screen of every shell, and is not meant for the conversation here.
-          if (event.ctrlKey && event.key === 'l') event.preventDefault()
+          if (isShellKey(event)) {
+            event.preventDefault()
+            if (event.key === 'd' && isRunning && !input)
+              void useAgentStore.getState().sendBackgroundProcessInput(id, CTRL_D, false)
+          }
           if (!isSubmitKey(event)) return
           event.preventDefault()
           send()
