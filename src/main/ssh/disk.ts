@@ -43,6 +43,8 @@ export class Disk {
   readonly pieceBytes: number
   /** Files that were there when they were last looked at over this line, with where their names led then. */
   readonly seenFiles = new Map<string, string>()
+  /** Files without an access list, as far as is known. */
+  readonly plainFiles = new Set<string>()
 
   constructor(line: Line, sftp: SFTPWrapper) {
     this.#line = line
@@ -79,8 +81,9 @@ export class Disk {
   mkdir = (path: string) => this.#ask<void>('mkdir', path, (done) => this.#sftp.mkdir(path, done))
   rmdir = (path: string) => this.#ask<void>('rmdir', path, (done) => this.#sftp.rmdir(path, done))
   unlink = (path: string) => this.#ask<void>('unlink', path, (done) => this.#sftp.unlink(path, done))
-  setstat = (path: string, attributes: InputAttributes) =>
-    this.#ask<void>('setstat', path, (done) => this.#sftp.setstat(path, attributes, done))
+  /** False when the server has no such thing, as in front of other storage. */
+  setstat = (path: string, attributes: InputAttributes): Promise<boolean> =>
+    unlessUnknown(this.#ask<void>('setstat', path, (done) => this.#sftp.setstat(path, attributes, done)))
 
   /** Fails when something of the new name exists. */
   rename = (from: string, to: string) =>
@@ -93,7 +96,7 @@ export class Disk {
       ),
     )
 
-  open = (path: string, flags: 'r' | 'r+' | 'wx', mode?: number) =>
+  open = (path: string, flags: 'r' | 'r+' | 'w' | 'wx', mode?: number) =>
     this.#ask<Buffer>('open', path, (done) =>
       this.#sftp.open(path, flags, mode === undefined ? {} : { mode }, done),
     )

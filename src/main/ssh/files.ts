@@ -16,7 +16,6 @@ import { LARGEST_READ, tooLarge } from '../read-bytes.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
-import { isLost } from './failure.ts'
 import { createFolderLists } from './folder-parts.ts'
 import type { Lines } from './lines.ts'
 import { lookAt } from './look-at.ts'
@@ -29,7 +28,7 @@ import { removeFolder } from './remove-folder.ts'
 import { runScript } from './run-script.ts'
 import { globFiles, grepFiles } from './search.ts'
 import type { Server } from './server.ts'
-import { sharesFolders } from './shared-folders.ts'
+import { canUseCommands } from './shared-folders.ts'
 
 type Operations = Pick<Served<'SshService'>, keyof FileOperations | 'markFile'>
 
@@ -92,11 +91,7 @@ export function createServerFiles(lines: Lines): Operations {
       await changing(disk, path, async (target) => {
         const found = await disk.lstat(target).catch(unlessMissing)
         if (!found?.isDirectory()) return found && disk.unlink(target)
-        // Some accounts have no commands.
-        const canRun = await sharesFolders(server).catch((error) => {
-          if (isLost(error)) throw error
-        })
-        if (!canRun) return removeFolder(disk, target)
+        if (!(await canUseCommands(server))) return removeFolder(disk, target)
         // One request for each file would take hours.
         await runScript(server, `rm -rf -- ${quoteForShell(target)}`).catch((error) => {
           throw Object.assign(error, { code: error.code ?? 'EIO' })

@@ -170,6 +170,42 @@ test('where commands see other folders than the file service, they get no path o
   expect(await describeFolder(shellHome)).toEqual(before)
 })
 
+test('a server that has files alone takes, replaces and deletes them', async () => {
+  const server = await startOtherSshServer({ hasFilesAlone: true })
+  onTestFinished(server.close)
+  await save('files', server.connection)
+  const place = { connectionId: 'files', path: '~/app/file' }
+  for (const content of ['first', 'second']) {
+    expect(await app.invoke('SshService.writeFile', { ...place, content })).toEqual({ success: true })
+    expect(await readFile(join(server.home, 'app/file'), 'utf8')).toBe(content)
+  }
+  await writeFile(here('file'), 'third')
+  expect(await upload('files', 'file', true)).toMatchObject({ stage: 'done' })
+  expect(await readFile(join(server.home, 'app/file'), 'utf8')).toBe('third')
+  const folder = { connectionId: 'files', path: '~/app' }
+  expect(await app.invoke('SshService.deletePath', folder)).toEqual({ success: true })
+  expect(await readdir(server.home)).toEqual([])
+})
+
+test('what somebody else saves while a text is on its way stays', async () => {
+  const server = await startSshServer()
+  const way = await startLongWay(server.port, 500)
+  onTestFinished(async () => {
+    await Promise.all([way.close(), server.close()])
+  })
+  await save('shared', { ...server.connection, port: way.port })
+  const folder = join(server.home, 'app')
+  await writeFile(join(folder, 'notes'), 'old')
+  const place = { connectionId: 'shared', path: join(folder, 'notes') }
+  await app.invoke('SshService.readText', place)
+  const saved = app.invoke('SshService.writeFile', { ...place, content: 'mine' })
+  await expect.poll(() => readdir(folder), { interval: 5, timeout: 10_000 }).toHaveLength(2)
+  await sleep(50)
+  await writeFile(join(folder, 'notes'), "a colleague's")
+  expect(await saved).toMatchObject({ code: 'CHANGED' })
+  expect(await readFile(join(folder, 'notes'), 'utf8')).toBe("a colleague's")
+})
+
 test('a distant folder is whole for everybody who asks for it at the same time', async () => {
   const server = await startSshServer()
   const way = await startLongWay(server.port, 80)

@@ -6,6 +6,7 @@ import { randomBytes } from 'node:crypto'
 import { posix } from 'node:path'
 import type { InputAttributes, Stats } from 'ssh2'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import { followLinks } from '../real-path.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
@@ -16,6 +17,7 @@ import { moveToFreeName } from './move-to-free-name.ts'
 import { type Content, cutIntoPieces, sendPieces } from './pieces.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
+import { canUseCommands } from './shared-folders.ts'
 
 /** Twelve letters and digits follow. */
 export const DRAFT_PREFIX = '.zenthari-'
@@ -41,6 +43,7 @@ export async function putFile(
   const { real: target, found: old } = options.isNew ? { real: path, found: null } : await lookAt(disk, path)
   if (old && !old.isFile()) throw new Error(`${path} is not a file.`)
   if (old) await checkWritable(disk, target)
+  if (old && (await hasAccessList(server, target))) return overwrite(server, target, old, content, options)
   const draft = draftBeside(target)
   try {
     if (!options.isNew && !old) await makeFolder(disk, posix.dirname(target))
@@ -49,7 +52,12 @@ export async function putFile(
     if (old) await disk.setstat(draft, ownerOf(old))
     await fillFile(
       disk,
-      { handle, path: draft, attributes: old && rightsOf(old) },
+      {
+        handle,
+        path: draft,
+        attributes: old && rightsOf(old),
+        check: old && !options.onWritten && (() => checkUnchanged(disk, target, old)),
+      },
       content,
       options.onWritten,
     )
@@ -58,7 +66,7 @@ export async function putFile(
   } catch (refusal) {
     const error = await disk.explain(refusal, posix.dirname(target))
     await removeDraft(server, draft, error)
-    if (old && isRefused(error)) return overwrite(server, target, content, options)
+    if (old && isRefused(error)) return overwrite(server, target, old, content, options)
     // Whoever asked knows nothing of the draft.
     if (error instanceof Error) error.message = error.message.replace(draft, target)
     throw error
@@ -79,6 +87,36 @@ async function checkWritable(disk: Disk, target: string): Promise<void> {
   disk.close(handle).catch(() => undefined)
 }
 
+/** What somebody else has saved while this was on its way is for the user to look at. */
+async function checkUnchanged(disk: Disk, target: string, old: Stats): Promise<void> {
+  const { size, mtime } = await disk.stat(target)
+  if (size === old.size && mtime === old.mtime) return
+  throw Object.assign(new Error(`${target} has changed since it was read.`), { code: 'CHANGED' })
+}
+
+/** No save waits longer for a server that is busy with other commands. */
+const LONGEST_LOOK_MS = 3000
+
+/** Rights of others beyond its mode, which no file service tells and no new file would have. */
+async function hasAccessList(server: Server, target: string): Promise<boolean> {
+  const { plainFiles } = await server.disk()
+  if (plainFiles.has(target)) return false
+  const signal = AbortSignal.timeout(LONGEST_LOOK_MS)
+  let listed = ''
+  const onOutput = (text: string) => {
+    listed += text
+  }
+  try {
+    if (await unlessAborted(canUseCommands(server), signal))
+      await runScript(server, `ls -ldL ${quoteForShell(target)}`, { signal, onOutput })
+  } catch (error) {
+    if (isLost(error)) throw error
+  }
+  const hasList = /^.{10}\+/.test(listed)
+  if (!hasList) plainFiles.add(target)
+  return hasList
+}
+
 /**
  * The same for a text that takes the place of one that this disk has read, in as few questions after each other as can
  * be: each answer of a distant server takes its time. False when anything is not as it was; then nothing has changed.
@@ -93,12 +131,23 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
   try {
     const [old, handle, content] = await Promise.all([disk.stat(target), opening, text])
     isUnused = false
-    const [now] = await Promise.all([
+    const [now, hasList] = await Promise.all([
       followLinks(path, disk, posix),
+      hasAccessList(server, target),
       checkWritable(disk, target),
       disk.setstat(draft, ownerOf(old)),
-      fillFile(disk, { handle, path: draft, attributes: rightsOf(old) }, cutIntoPieces(content)),
+      fillFile(
+        disk,
+        {
+          handle,
+          path: draft,
+          attributes: rightsOf(old),
+          check: () => checkUnchanged(disk, target, old),
+        },
+        cutIntoPieces(content),
+      ),
     ])
+    if (hasList) throw new Error(`${path} has to stay the same file.`)
     if (now !== target || !old.isFile()) throw new Error(`${path} leads elsewhere by now.`)
     await replaceOld(server, disk, draft, target)
     return true
@@ -106,7 +155,7 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
     disk.seenFiles.delete(path)
     if (isUnused) opening.then(disk.close).catch(() => undefined)
     await removeDraft(server, draft, error)
-    if (isLost(error)) throw error
+    if (isLost(error) || (error as NodeJS.ErrnoException).code === 'CHANGED') throw error
     // Why the text could not be made is for whoever asked; all else is tried again, one step after the other.
     await text
     return false
@@ -118,12 +167,14 @@ interface OpenedFile {
   path: string
   /** Which it gets in the end. */
   attributes?: InputAttributes | false | null | undefined
+  /** Begins with the last of it. */
+  check?: (() => Promise<void>) | false | null | undefined
 }
 
 /** Asked for in one go, and done in this order. */
 export async function fillFile(
   disk: Disk,
-  { handle, path, attributes }: OpenedFile,
+  { handle, path, attributes, check }: OpenedFile,
   content: Content,
   onWritten?: (length: number) => void,
 ): Promise<void> {
@@ -133,6 +184,7 @@ export async function fillFile(
     if (attributes) answers.push(disk.setstat(path, attributes))
     // A copy can be made again, if the server loses its power in this moment.
     if (!onWritten) answers.push(disk.flush(handle))
+    if (check) answers.push(check())
   } finally {
     const closing = disk.close(handle)
     closing.catch(() => undefined)
@@ -166,24 +218,31 @@ const removeDraft = (server: Server, draft: string, error: unknown) =>
 /** The folder takes no new files, the file belongs to somebody else, or nothing can take its place, as when it is mounted. */
 function isRefused(error: unknown): boolean {
   const { code, syscall } = error as NodeJS.ErrnoException
-  return code === 'EACCES' || (code === 'EIO' && syscall === 'rename')
+  return code === 'EACCES' || (code === 'EIO' && (syscall === 'rename' || syscall === 'setstat'))
 }
 
 /**
  * For a file that has to stay the same one. All of it is on the server before the first byte of the old one goes, and
- * what then follows needs no line any more.
+ * what then follows needs no line any more, where a command can do that.
  */
 async function overwrite(
   server: Server,
   target: string,
+  old: Stats,
   content: Content,
   { onWritten, ...options }: PutOptions,
 ): Promise<void> {
   const disk = options.disk ?? (await server.disk())
+  const check = !onWritten && (() => checkUnchanged(disk, target, old))
+  if (!(await canUseCommands(server))) {
+    if (check) await check()
+    const handle = await disk.open(target, 'w')
+    return fillFile(disk, { handle, path: target }, content, onWritten)
+  }
   const draft = `/tmp/${DRAFT_PREFIX}${randomBytes(6).toString('hex')}`
   try {
     const handle = await disk.open(draft, 'wx', ONLY_FOR_THE_USER)
-    await fillFile(disk, { handle, path: draft }, content, onWritten)
+    await fillFile(disk, { handle, path: draft, check }, content, onWritten)
     const [from, to, old] = [draft, target, `${draft}-old`].map(quoteForShell)
     await runScript(
       server,

@@ -7,6 +7,7 @@ import { posix } from 'node:path'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { unlessMissing } from '../unless-missing.ts'
+import { isLost } from './failure.ts'
 import type { Line } from './line.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
@@ -14,13 +15,28 @@ import type { Server } from './server.ts'
 const answers = new WeakMap<Line, Promise<boolean>>()
 
 /** Whether its commands find the folders that its file service shows, under the same paths. */
-export async function sharesFolders(server: Server): Promise<boolean> {
+async function sharesFolders(server: Server): Promise<boolean> {
   const line = await server.line()
   const known = answers.get(line)
   if (known) return known
   const asked = ask(server)
   answers.set(line, asked)
   asked.catch(() => answers.delete(line))
+  return asked
+}
+
+const reached = new WeakMap<Line, Promise<boolean>>()
+
+/** For what commands do better, and can be done without them. A line on which they were refused is not asked again. */
+export async function canUseCommands(server: Server): Promise<boolean> {
+  const line = await server.line()
+  const known = reached.get(line)
+  if (known) return known
+  const asked = sharesFolders(server).catch((error) => {
+    if (isLost(error)) throw error
+    return false
+  })
+  reached.set(line, asked)
   return asked
 }
 
@@ -58,6 +74,6 @@ async function ask(server: Server): Promise<boolean> {
     failure = error
     throw error
   } finally {
-    void server.cleanUp(failure, async () => (await server.disk()).rmdir(sign).catch(unlessMissing))
+    await server.cleanUp(failure, async () => (await server.disk()).rmdir(sign).catch(unlessMissing))
   }
 }

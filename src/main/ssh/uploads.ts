@@ -18,7 +18,7 @@ import { readLocal } from './read-local.ts'
 import { runScript } from './run-script.ts'
 import { FOLDERS_UNDER_WAY, sendFolder } from './send-folder.ts'
 import type { Server } from './server.ts'
-import { sharesFolders } from './shared-folders.ts'
+import { canUseCommands } from './shared-folders.ts'
 import type { Stage, Upload } from './upload.ts'
 
 interface UploadRequest extends OnServer {
@@ -115,7 +115,7 @@ async function removeOldDrafts(server: Server, folder: string): Promise<void> {
   const isOld = `-name '${DRAFT_PREFIX}????????????' -type f -mmin +${OLD_MINUTES}`
   const shared = quoteForShell(posix.join(folder, FOLDERS_UNDER_WAY))
   try {
-    if (!(await sharesFolders(server))) return
+    if (!(await canUseCommands(server))) return
     await runScript(
       server,
       `find ${quoteForShell(folder)} -maxdepth 1 ${isOld} -exec rm -f {} +

@@ -25,9 +25,12 @@ export interface OtherSshServer {
   close(): Promise<void>
 }
 
+const SET_ATTRIBUTES = 9
 const REAL_PATH = 16
 const RENAME = 18
+const STATUS = 101
 const NAMES = 104
+const UNKNOWN = 8
 const MOST_SESSIONS = 10
 const FILE_SERVICE = '/usr/lib/openssh/sftp-server'
 const BEYOND_THE_USUAL =
@@ -40,12 +43,15 @@ interface Differences {
   delay?: number
   /** What commands find in the place of the user's home folder, as where only files have a root of their own. */
   shellHome?: string
+  /** It knows neither owners nor rights, and runs nothing, as in front of a storage in the cloud. */
+  hasFilesAlone?: boolean
 }
 
 export async function startOtherSshServer({
   room,
   delay = 0,
   shellHome,
+  hasFilesAlone = false,
 }: Differences = {}): Promise<OtherSshServer> {
   const home = mkdtempSync(join(tmpdir(), 'zenthari-other-'))
   const env = { ...process.env, HOME: home }
@@ -69,7 +75,8 @@ export async function startOtherSshServer({
     const service = start(`${FILE_SERVICE} -d ${home} -P ${BEYOND_THE_USUAL}`)
     readMessages(channel, (message) => {
       if (message[4] === RENAME) rmSync(readNewName(message), { force: true })
-      if (message[4] === REAL_PATH) tell(nameOne(message, posix.resolve(home, readName(message))))
+      if (message[4] === SET_ATTRIBUTES && hasFilesAlone) tell(refuse(message))
+      else if (message[4] === REAL_PATH) tell(nameOne(message, posix.resolve(home, readName(message))))
       else service.stdin.write(message)
     })
     channel.once('close', () => service.stdin.end())
@@ -92,7 +99,7 @@ export async function startOtherSshServer({
     })
     shell.on('close', () => setTimeout(() => channel.end(() => channel.close()), delay))
   }
-  let refusesCommands = false
+  let refusesCommands = hasFilesAlone
   const serve = (client: Connection) => {
     let sessions = 0
     client.on('error', () => undefined)
@@ -159,15 +166,20 @@ const readName = (message: Buffer, start = 9) =>
 /** Behind the old name. */
 const readNewName = (message: Buffer) => readName(message, 9 + 4 + message.readUInt32BE(9))
 
+function withLength(bytes: Buffer): Buffer {
+  const length = Buffer.alloc(4)
+  length.writeUInt32BE(bytes.length)
+  return Buffer.concat([length, bytes])
+}
+
+const NOTHING = Buffer.alloc(8)
+
 /** The answer to a message: one name, which nothing more is said of. */
 function nameOne(asked: Buffer, name: string): Buffer {
-  const withLength = (bytes: Buffer) => {
-    const length = Buffer.alloc(4)
-    length.writeUInt32BE(bytes.length)
-    return Buffer.concat([length, bytes])
-  }
   const one = Buffer.of(0, 0, 0, 1)
-  const nothing = Buffer.alloc(8)
-  const body = [Buffer.of(NAMES), asked.subarray(5, 9), one, withLength(Buffer.from(name)), nothing]
+  const body = [Buffer.of(NAMES), asked.subarray(5, 9), one, withLength(Buffer.from(name)), NOTHING]
   return withLength(Buffer.concat(body))
 }
+
+const refuse = (asked: Buffer) =>
+  withLength(Buffer.concat([Buffer.of(STATUS), asked.subarray(5, 9), Buffer.of(0, 0, 0, UNKNOWN), NOTHING]))
