@@ -66,6 +66,19 @@ test('a bot answers with the model that its owner chooses below one of its chats
   expect(page.model.requests.at(-1)?.body).toMatchObject({ model: 'second' })
 })
 
+test('a chat goes on from what the service of its model still knows', async () => {
+  const before = page.model.requests.length
+  page.model.setScript([[look], [{ text: 'Chairs.' }], [{ text: 'At 9.' }]])
+  say('What do you sell?')
+  await shows('Chairs.')
+  say('When do you open?')
+  await shows('Chairs.', 'At 9.')
+  const [, first, next] = page.model.requests
+    .slice(before)
+    .map(({ body }) => (body as { messages: unknown[] }).messages)
+  expect(next?.slice(0, first?.length)).toEqual(first)
+})
+
 test('in a group the bot is silent when a message is not for it', async () => {
   page.model.setScript([{ text: '' }])
   const before = page.model.requests.length

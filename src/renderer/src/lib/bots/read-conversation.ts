@@ -1,5 +1,6 @@
 /** What agents read of a bot's conversation: those who answer its chat, and those who answer its owner there. */
 import { type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { reminderOf, withoutReminder } from '../../base/api/reminders.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import type { Work } from '../agent/side.ts'
 import { FROM_CHAT } from './describe-chat.ts'
@@ -58,10 +59,11 @@ const tellTime = (message: UnifiedMessage) =>
 
 const markForOwner = (message: UnifiedMessage) => putBefore(message, FROM_CHAT)
 
-/** Where somebody has written it in the chat. */
+/** Where somebody has written it in the chat. What the model was told with it stands before both, as it was sent at first. */
 function putBefore(message: UnifiedMessage, text: string): UnifiedMessage {
   if (message.source !== 'bot' || message.role !== 'user') return message
-  const { content } = message
+  const reminder = reminderOf(message)
+  const { content } = withoutReminder(message)
   const own: ContentBlock[] = typeof content === 'string' ? [{ type: 'text', text: content }] : content
-  return { ...message, content: [{ type: 'text', text }, ...own] }
+  return { ...message, content: [...(reminder ? [reminder] : []), { type: 'text', text }, ...own] }
 }
