@@ -108,6 +108,18 @@ test.each([
   expect(await readFile(file('a.txt'))).toEqual(encode(from))
 })
 
+test('a new table begins with the mark by which spreadsheet programs know its letters', async () => {
+  const write = (name: string, content: string) => run('Write', { file_path: name, content })
+  expect(await write('a.csv', '姓名\n')).toMatchObject({ encoding: 'UTF-8 with a byte order mark' })
+  expect(await run('Edit', { file_path: 'a.csv', old_string: '姓名', new_string: '名' })).toEqual({
+    success: true,
+  })
+  await write('b.csv', 'name\n')
+  await write('b.txt', '姓名\n')
+  const files = ['a.csv', 'b.csv', 'b.txt'].map((name) => readFile(file(name), 'utf8'))
+  expect(await Promise.all(files)).toEqual(['\ufeff名\n', 'name\n', '姓名\n'])
+})
+
 test('a text in an old encoding stays one, however long it is', async () => {
   const encode = (text: string) => Buffer.from(encodeText(text, 'gbk') ?? [])
   const before = Buffer.concat(Array(400_000).fill(encode('备注=张喆 已改\n')))
