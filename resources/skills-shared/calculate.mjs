@@ -14,6 +14,10 @@ const MOST_RANGES = 30
 const MOST_LOOKS = 100_000_000
 /** After so many formulas the caller hears that the work goes on. */
 const STEP = 1000
+/** An error in a cell that they don't take is none of theirs. */
+const PICKING = new Set(
+  'VLOOKUP HLOOKUP XLOOKUP MATCH INDEX SUMIF SUMIFS AVERAGEIF AVERAGEIFS MINIFS MAXIFS'.split(' '),
+)
 /** They find their cells themselves, or need none. */
 const OPEN = new Set(['INDIRECT', 'OFFSET', 'TODAY', 'NOW', 'RAND', 'TABLE'])
 
@@ -277,7 +281,10 @@ export function calculate(sheets, names, { areCellsGone = false, onStep } = {}) 
       if (first === last) return first
     }
     if (!Object.hasOwn(FUNCTIONS, name)) throw new Unknown(name)
-    const values = args.map((node) => (name.startsWith('COUNT') ? evaluate(node, sheet) : inner(node)))
+    const values = args.map((node) => {
+      const value = evaluate(node, sheet)
+      return name.startsWith('COUNT') || (PICKING.has(name) && Array.isArray(value)) ? value : checked(value)
+    })
     return FUNCTIONS[name](...values)
   }
 

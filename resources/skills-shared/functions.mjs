@@ -130,7 +130,9 @@ const alike = (values, range) => {
 }
 const picked = (range, places) => {
   const cells = cellsOf(range)
-  return places.map((place) => cells[place]).filter((value) => typeof value === 'number')
+  const values = places.map((place) => cells[place])
+  const wrong = values.find((value) => value?.error)
+  return wrong ? fail(wrong.error) : values.filter((value) => typeof value === 'number')
 }
 
 function findPlace(wanted, values, mode) {
@@ -139,7 +141,9 @@ function findPlace(wanted, values, mode) {
     return values.findIndex(
       (value) =>
         value !== null &&
-        (pattern ? pattern.test(value) : rank(value) === rank(wanted) && compare(value, wanted) === 0),
+        (pattern
+          ? typeof value === 'string' && pattern.test(value)
+          : rank(value) === rank(wanted) && compare(value, wanted) === 0),
     )
   }
   const fits = (value) =>

@@ -66,7 +66,7 @@ function packSheet(
       if (cell?.v === undefined) return
       const { t, v, f, z = 0 } = cell
       if (f && facts && !facts.isCalculated(rowIndex, column)) {
-        const text = packer.addText(showFormula(f))
+        const text = packer.addText(showFormula(readFormula(f)))
         packer.addCell(rowIndex, column, text, { format: 0, isText: true, keepsText: false })
         return
       }
@@ -113,8 +113,9 @@ function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: Chan
       line?.forEach((cell, column) => {
         if (!cell) return
         const { t, v, F } = cell
-        if (F && cell.f) filling.set(F, `{${cell.f}}`)
-        const f = F ? filling.get(F) : cell.f
+        const own = cell.f && readFormula(cell.f)
+        if (F && own) filling.set(F, `{${own}}`)
+        const f = F ? filling.get(F) : own
         const value = t === 'e' ? { error: errorOf(v) } : t === 'z' ? null : (v as Result)
         const isChanged = changed?.get(row)?.has(column) ?? false
         cells.push({ row: row + 1, column: column + 1, value, formula: f, ownFormula: f, isChanged })
@@ -122,12 +123,19 @@ function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: Chan
     })
     return { name, cells }
   })
-  const names = Workbook?.Names?.map(({ Name, Ref, Sheet }): [string, string] => [
+  const known = Workbook?.Names?.filter(({ Ref }) => !Ref.includes(UNREADABLE))
+  const names = known?.map(({ Name, Ref, Sheet }): [string, string] => [
     `${Sheet === undefined ? '' : `${SheetNames[Sheet]}!`}${Name}`.toLowerCase(),
     Ref,
   ])
   return calculateCells(sheets, new Map(names), { areCellsGone: false, onStep })
 }
+
+/** What the package says for a part of a formula that it does not know. */
+const UNREADABLE = '#N/A'
+
+/** Nobody knows on which cells such a formula depends. */
+const readFormula = (formula: string) => (formula.includes(UNREADABLE) ? '…' : formula)
 
 const errorOf = (code: unknown) => ERRORS[Number(code)] ?? '#N/A'
 
