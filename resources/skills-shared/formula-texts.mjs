@@ -9,8 +9,9 @@ const PART = /^xl\/(?:workbook|worksheets\/[^/]+)\.xml$/
 /** Most sheets are large and have none. */
 const NAMES_TEXT = /<(?:\w+:)?(?:f|formula\d?|definedName)\b[^>]*>[^<]*(?:"|&quot;)/
 
-/** `changes` has the new texts by the old ones. */
+/** `changes` has the new texts by the old ones. Answers the formulas that name others than before. */
 export function renameInFormulas(office, changes) {
+  const renamed = new Set()
   const rename = (text) => changes.get(text)
   const renameList = (text) =>
     text
@@ -27,11 +28,14 @@ export function renameInFormulas(office, changes) {
           text,
           (inner) => rename(inner) ?? (isList ? renameList(inner) : undefined),
         )
-        if (changed !== text) formula.children = [changed]
+        if (changed === text) continue
+        formula.children = [changed]
+        renamed.add(formula)
       }
     }
   }
   calculateWhenOpened(office.tree(office.main))
+  return renamed
 }
 
 /** They take words of their own, such as the "M" of months, or names of places. */

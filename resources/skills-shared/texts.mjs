@@ -3,6 +3,7 @@
  * .pptx and .xlsx.
  */
 import { extname, resolve } from 'node:path'
+import { calculateWorkbook } from './calculate-workbook.mjs'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './command-line.mjs'
 import { findDifference } from './difference.mjs'
 import { asTyped } from './find-words.mjs'
@@ -10,6 +11,8 @@ import { renameInFormulas } from './formula-texts.mjs'
 import { openOffice } from './office-file.mjs'
 import { changeText, listTexts, redrawDiagrams, renewCopies } from './office-texts.mjs'
 import { renameTableColumns } from './table-heads.mjs'
+import { openSheets, readStrings } from './workbook.mjs'
+import { find, get, textOf } from './xml.mjs'
 
 const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
          [--empty]                                                   also the places of a form that are still free
@@ -36,6 +39,7 @@ run(
     if (!lists.length) throw new Refusal(`The file with the new texts is missing.\n${USAGE}`)
     const wanted = Object.assign({}, ...(await Promise.all(lists.map((list) => readJson(resolve(list))))))
     const before = texts.map(({ pieces }) => pieces.join(''))
+    const cellTexts = kind === 'xlsx' ? readStrings(office) : []
     const count = action === 'apply' ? apply(texts, wanted) : replace(texts, wanted)
     if (!count) throw new Refusal('Nothing would change, so no file was written.')
     renewCopies(office, kind)
@@ -45,12 +49,27 @@ run(
     if (inDiagrams.length) redrawDiagrams(office, inDiagrams)
     if (kind === 'xlsx') {
       renameTableColumns(office)
-      renameInFormulas(office, new Map(texts.map(({ pieces }, index) => [before[index], pieces.join('')])))
+      const changes = new Map(texts.map(({ pieces }, index) => [before[index], pieces.join('')]))
+      renewResults(office, renameInFormulas(office, changes), cellTexts)
     }
     await writeResult(out, office.toBytes(), options.replace)
     console.log(`Written: ${out} (${count} texts changed, ${Math.max(0, shown.length - count)} as they were)`)
   },
 )
+
+/** Cells that show the text of others, or count them. */
+function renewResults(office, formulas, before) {
+  const strings = readStrings(office)
+  const isNew = (cell) => {
+    const [type, formula] = [get(cell, 't'), find(cell, 'f')]
+    // One formula may stand for many cells.
+    if (formula) return formulas.has(formula) || (formulas.size > 0 && get(formula, 't') === 'shared')
+    const index = Number(textOf(find(cell, 'v')))
+    return type === 'inlineStr' || (type === 's' && strings[index] !== before[index])
+  }
+  const sheets = openSheets(office).map(({ name, part }) => ({ name, part, root: office.tree(part) }))
+  calculateWorkbook(office, sheets, strings, isNew)
+}
 
 async function writeLists(texts, out, { size, replace: isAllowed }) {
   const most = Number(size ?? texts.length) || 1

@@ -71,7 +71,7 @@ export function calculateWhenOpened(book) {
 export const partOfType = (office, type) =>
   office.relations(office.main).find((relation) => relation.type === type)?.target
 
-function readStrings(office) {
+export function readStrings(office) {
   const part = partOfType(office, 'sharedStrings')
   if (!part || !office.has(part)) return []
   return findAll(office.tree(part), 'si').map(readString)

@@ -809,6 +809,20 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
     expected: [{ 'document 2': 'Sale' }, ['Angebot', 'Angebot']],
   },
   {
+    name: 'what a workbook makes of its words is renewed with them',
+    files: {
+      'a.json':
+        '{ "sheets": [{ "name": "A", "rows": [["Sales", "=A1&\\" total\\""], ["x", "=IF(A1=\\"Sales\\",\\"Sales\\",0)"], ["y", "=GAMMA(2)"]] }] }',
+      'new.json': '{ "Sales": "Umsatz" }',
+    },
+    commands: [
+      ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
+      ['translate-documents/shared/texts.mjs', 'replace', 'a.xlsx', 'new.json', '--out', 'b.xlsx'],
+    ],
+    look: () => use(['spreadsheets/read.mjs', 'b.xlsx']),
+    expected: expect.stringContaining('| Umsatz | Umsatz total |\n| 2 | x | Umsatz |\n| 3 | y | =GAMMA(2) |'),
+  },
+  {
     name: 'an address in a cell has its lines, whatever program has written them',
     files: {
       'a.xlsx': await makeWorkbook({

@@ -4,18 +4,16 @@ import { createStyles, EMPTY_STYLES } from './cell-styles.mjs'
 import { drawChart } from './chart.mjs'
 import { measureColumns, widenColumns } from './column-widths.mjs'
 import { insertRows } from './insert-rows.mjs'
-import { calculate, readError } from './shared/calculate.mjs'
+import { calculateWorkbook } from './shared/calculate-workbook.mjs'
 import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
 import { Refusal } from './shared/command-line.mjs'
 import { Malformed, moveFormula, parseFormula, toStored, Unknown } from './shared/formula.mjs'
 import { newOffice } from './shared/office-file.mjs'
-import { createTableReader } from './shared/table-places.mjs'
 import {
   calculateWhenOpened,
   createDateTest,
   openSheets,
   partOfType,
-  readCell,
   readString,
 } from './shared/workbook.mjs'
 import { find, findAll, get, isNamed, textOf } from './shared/xml.mjs'
@@ -367,70 +365,13 @@ export function createWriter(office) {
     }
   }
 
-  function readNames(writePlaces) {
-    const order = findAll(find(book, 'sheets'), 'sheet').map((sheet) => get(sheet, 'name'))
-    return new Map(
-      findAll(find(book, 'definedNames'), 'definedName').map((each) => {
-        const own = order[get(each, 'localSheetId')]
-        const name = `${own === undefined ? '' : `${own}!`}${get(each, 'name')}`.toLowerCase()
-        return [name, writePlaces(textOf(each))]
-      }),
-    )
-  }
-
-  const listTables = () =>
-    [...sheets.values()].flatMap(({ name: sheet, part }) =>
-      office
-        .relations(part)
-        .filter(({ type, target }) => type === 'table' && office.has(target))
-        .map(({ target }) => {
-          const table = office.tree(target)
-          const columns = findAll(find(table, 'tableColumns'), 'tableColumn').map((each) => get(each, 'name'))
-          const [heads, totals] = [get(table, 'headerRowCount') ?? 1, get(table, 'totalsRowCount') ?? 0].map(
-            Number,
-          )
-          return { name: get(table, 'displayName'), sheet, ref: get(table, 'ref'), heads, totals, columns }
-        }),
-    )
-
   /** Answers the cells whose formulas could not be calculated, and those that came out as an error. */
   function finish() {
-    const bookReader = { strings: texts, isDate: () => false, starts1904 }
-    const writePlaces = createTableReader(listTables())
-    const elements = new Map()
-    const model = new Map(
-      [...sheets.values()].map((sheet) => {
-        const rows = new Map()
-        for (const row of findAll(dataOf(sheet), 'row')) {
-          const cells = new Map()
-          for (const cell of findAll(row, 'c')) {
-            const found = readCell(cell, bookReader)
-            if (!found && !changed.has(cell)) continue
-            const { value = null, formula, isError, isUnknown } = found ?? {}
-            const text = formula && (get(formula, 't') === 'array' ? `{${textOf(formula)}}` : textOf(formula))
-            const number = Number(get(row, 'r'))
-            const entry = {
-              row: number,
-              value: isError ? readError(value) : value,
-              formula: text && writePlaces(text, number),
-              isChanged: changed.has(cell),
-              isUnknown,
-            }
-            elements.set(entry, cell)
-            cells.set(parseCell(get(cell, 'r')).column, entry)
-          }
-          rows.set(Number(get(row, 'r')), cells)
-        }
-        return [sheet.name, rows]
-      }),
-    )
     const [unknown, errors] = [[], []]
-    for (const result of calculate(model, readNames(writePlaces))) {
-      const cell = elements.get(result.cell)
-      const place = `${result.sheet}!${get(cell, 'r')}`
+    const calculated = calculateWorkbook(office, [...sheets.values()], texts, (cell) => changed.has(cell))
+    for (const { cell, place, ...result } of calculated) {
       if (!('value' in result)) unknown.push(place)
       else if (result.value?.error) errors.push(`${place} ${result.value.error}`)
-      writeResult(cell, result.value)
       changed.add(cell)
     }
     const readShown = (cell) => ({
@@ -495,17 +436,6 @@ function lastCounted(row) {
     if (end) return Number(end)
   }
   return undefined
-}
-
-function writeResult(cell, value) {
-  cell.children = cell.children.filter((child) => !isNamed(child, 'v'))
-  delete cell.attributes.t
-  if (value === undefined) return
-  if (typeof value === 'string') cell.attributes.t = 'str'
-  if (typeof value === 'boolean') cell.attributes.t = 'b'
-  if (value?.error) cell.attributes.t = 'e'
-  const text = typeof value === 'boolean' ? (value ? '1' : '0') : String(value?.error ?? value)
-  cell.children.push(element('v', {}, [text]))
 }
 
 /** Some programs write a prefix before every name. What is added here has none. */
