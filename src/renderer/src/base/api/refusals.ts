@@ -89,14 +89,15 @@ const IN_MESSAGES = /\bItem '|\b(messages|input)([.[]|\\?['"], ?)\d/
 export const STRICT_TURNS = 'strict turns'
 /** A model that knows only these reads its instructions in the first message. */
 export const USER_AND_MODEL = 'user and model'
+/** As a key it stands in every message that a refusal repeats. */
+const OF_ROLES = /\broles?\b(?!\\?['"]:)|developer instruction/i
 
 function changeAnswers({ messages, failure }: RefusedRequest, { wishes, blocks }: Refusals): Change {
   const isNamed = (name: string) => placeOf(name, failure) >= 0
   const field = OF_ANSWERS.find((name) => isNamed(name) && wishes.get(name) !== 'in')
   if (field) wishes.set(field, wishes.has(field) ? 'in' : 'out')
   else if (['role', 'tool_call_id'].some(isNamed) && !wishes.has(STRICT_TURNS)) wishes.set(STRICT_TURNS, 'in')
-  else if (['role', 'developer_instruction'].some(isNamed) && !wishes.has(USER_AND_MODEL))
-    wishes.set(USER_AND_MODEL, 'in')
+  else if (OF_ROLES.test(failure.message) && !wishes.has(USER_AND_MODEL)) wishes.set(USER_AND_MODEL, 'in')
   else {
     // Some take no thoughts back at all.
     const words = IN_MESSAGES.test(failure.message) ? [...SEALED, 'thinking', 'reasoning'] : SEALED
