@@ -78,13 +78,15 @@ export function findFailureKind({ message: said, status, words, errorType = '' }
   return isRefused ? 'requestRefused' : 'noModelServer'
 }
 
-/** What services call it when their filter refuses what a conversation holds. */
+/**
+ * What services call it when their filter refuses what a conversation holds. Only names and sentences in their own place
+ * count: some repeat all that was asked, which may be about filters.
+ */
 const FILTERED =
-  /data_?inspection|content[_ ](filter|management policy|exists risk)|SensitiveContent|"code": ?"1301"|敏感内容|(prompt|input|request)\b.{1,40}\bflagged/i
+  /"(code|type)":\s*"(data_?inspection_?failed|content_filter|\w*SensitiveContent\w*|1301)"|"message":\s*"(Content Exists Risk|Output blocked by content filter|[^"]*\byour (input|prompt) was flagged)/i
 
-export const isByFilter = ({ message, status, errorType = '' }: Failure): boolean =>
-  // Where a field is wrong, some repeat all that was asked, which may be about filters.
-  status !== 422 && FILTERED.test(`${message} ${errorType}`)
+export const isByFilter = ({ message, errorType }: Failure): boolean =>
+  FILTERED.test(errorType ? JSON.stringify({ type: errorType, message }) : message)
 
 /**
  * Whether the conversation is more than the model takes; each service has its own words for it. It may also be more than

@@ -294,17 +294,6 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
     ],
   ],
   [
-    'a filter that reports a failure in the middle of the answer',
-    'openai-chat',
-    send(delta({ content: 'So' }), {
-      error: { code: 'data_inspection_failed', message: 'Output data may contain inappropriate content.' },
-    }),
-    [
-      { type: 'text_delta', text: 'So' },
-      end({ cutOff: 'filter', explanation: 'Output data may contain inappropriate content.' }),
-    ],
-  ],
-  [
     'what the service behind a relay has said',
     'openai-chat',
     send({

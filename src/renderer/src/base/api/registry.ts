@@ -1,7 +1,6 @@
 /** The wire formats by the request type that they serve. */
 import { limitAnswers } from './answer-limit.ts'
 import { createAnthropicProvider } from './anthropic.ts'
-import { endFiltered } from './filtered-turns.ts'
 import { createOpenAIChatProvider } from './openai-chat.ts'
 import { createOpenAIResponsesProvider } from './openai-responses.ts'
 import type { APIProvider, ProviderConfig, ProviderType } from './provider.ts'
@@ -16,7 +15,7 @@ export function registerProvider(type: ProviderType, factory: () => APIProvider)
 export function createProvider(config: Pick<ProviderConfig, 'type'>): APIProvider {
   const factory = factories.get(config.type)
   if (!factory) throw new Error(`Unknown provider type: ${config.type}`)
-  return separateThoughts(limitAnswers(endFiltered(factory())))
+  return separateThoughts(limitAnswers(factory()))
 }
 
 /** Called once at the page's start, before anything can send a request. */

@@ -3,6 +3,7 @@
  * no more to do. It works only while its consumer asks for the next event, and writes no store.
  */
 import { nanoid } from 'nanoid'
+import { endFiltered } from '../../base/api/filtered-turns.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { createSignedInProvider } from '../provider-sign-in/signed-in-provider.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
@@ -22,7 +23,8 @@ export async function* runAgentLoop(
   const { maxIterations = 0, signal, messageQueue } = config
   const limit = Number.isFinite(maxIterations) && maxIterations > 0 ? maxIterations : Infinity
   noteToolCallIds(messages)
-  const conversation = createRunConversation(messages, createSignedInProvider(config.provider), config)
+  const provider = endFiltered(createSignedInProvider(config.provider))
+  const conversation = createRunConversation(messages, provider, config)
 
   for (let iteration = 1; iteration <= limit; iteration++) {
     if (config.isOver?.()) return yield end('completed')

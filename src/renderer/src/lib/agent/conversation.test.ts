@@ -1078,27 +1078,23 @@ test.each<[ProviderType, 'chat' | 'tavrin', string, string]>([
   },
 )
 
-test.each([
+const inspected = { type: 'data_inspection_failed', message: 'It may be inappropriate.' }
+const flagged = 'Your chosen model requires moderation on X. Your input was flagged for "x"'
+test.each<[Step[], string]>([
+  [[{ status: 400, body: { error: { ...inspected, code: inspected.type } } }], inspected.message],
+  [[{ text: 'So' }, { error: inspected }], inspected.message],
+  [[{ status: 400, body: { error: { code: '1301', message: 'No' } } }], 'No'],
   [
-    400,
-    '{"error":{"code":"data_inspection_failed","message":"Input data may contain inappropriate content."}}',
-    'Input data may contain inappropriate content.',
+    [{ status: 400, body: { error: { message: 'Content Exists Risk', type: 'bad' } } }],
+    'Content Exists Risk',
   ],
-  [400, '{"error":{"code":"1301","message":"No"}}', 'No'],
-  [400, '{"error":{"message":"Content Exists Risk","type":"invalid_request_error"}}', 'Content Exists Risk'],
-  [
-    403,
-    '{"error":{"message":"Your chosen model requires moderation and your input was flagged for \\"x\\"","code":403}}',
-    'Your chosen model requires moderation and your input was flagged for "x"',
-  ],
-])('what a filter has refused is left out from then on: %i %s', async (status, body, explanation) => {
+  [[{ status: 403, body: { error: { message: flagged, code: 403 } } }], flagged],
+])('what a filter has refused is left out from then on: %j', async (refusal, explanation) => {
   const id = open()
   page.model.setScript([[{ status: 400, body: 'Odd' }]])
   await send('First rude word')
   await ended(id)
-  page.model.setScript(({ body: sent }) =>
-    JSON.stringify(sent).includes('rude') ? [{ status, body }] : [{ text: 'Four' }],
-  )
+  page.model.setScript(({ body }) => (JSON.stringify(body).includes('rude') ? refusal : [{ text: 'Four' }]))
   await send('Go on')
   await ended(id)
   const [answer] = parts.useChatStore.getState().getSessionMessages(id).slice(-1)
@@ -1106,6 +1102,19 @@ test.each([
   await send('What is 2+2?')
   await ended(id)
   expect(transcript(id).at(-1)).toBe('assistant: Four')
+})
+
+test('a refusal that repeats the question is no word on that: the request goes out without the field that it names', async () => {
+  const id = open()
+  page.model.setScript(({ body }) => {
+    const { stream_options, messages } = Object(body)
+    const message = `[{'loc': ('body', 'stream_options'), 'input': ${JSON.stringify(messages)}}]`
+    return stream_options ? [{ status: 400, body: { message, code: 400 } }] : [{ text: 'A stop' }]
+  })
+  await send('What is {"code": "content_filter"}?')
+  await ended(id)
+  expect(transcript(id).at(-1)).toBe('assistant: A stop')
+  expect(Object(page.model.requests.at(-1)?.body).messages[0].role).toBe('system')
 })
 
 test('a model that reads for long is waited for, and the conversation says so', async () => {
