@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { ExchangeWords } from '#shared/services/api-proxy.ts'
 import { readGnomeSettings, readKdeSettings, readMacSettings, readWindowsSettings } from './desktop-proxy.ts'
-import { describeFailure } from './failure.ts'
+import { describeFailure, isSetUpFailure } from './failure.ts'
 import { type ProxySettings, proxyFor, readEnvironment } from './proxy-rules.ts'
 
 const execute = promisify(execFile)
@@ -21,7 +21,7 @@ const SCRIPTED =
 /** For a server that could not be reached: perhaps only a proxy leads there. */
 export async function tellOfScript(error: unknown): Promise<never> {
   const { isScripted } = await settings()
-  if (!isScripted || !(error instanceof Error)) throw error
+  if (!isScripted || !(error instanceof Error) || isSetUpFailure(error)) throw error
   throw Object.assign(error, {
     message: `${describeFailure(error)}. ${SCRIPTED}`,
     words: { reason: 'proxyScripted' } satisfies ExchangeWords,

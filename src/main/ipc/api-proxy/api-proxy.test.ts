@@ -1,8 +1,11 @@
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer, type RequestListener, type Server } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
@@ -185,6 +188,23 @@ test.each<[string, Partial<HttpRequest>, string, reason?: string]>([
   const request = { ...post(), ...change }
   expect(await stream(request)).toEqual([{ streamError: { error, words: { reason } } }])
   expect(await app.invoke('ApiProxy.request', request)).toEqual({ statusCode: 0, error, words: { reason } })
+})
+
+testOnLinux('only of what may need a proxy it is said that a script chooses it', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'desktop-'))
+  const settings = `#!/bin/sh\necho "org.gnome.system.proxy mode 'auto'"`
+  await writeFile(join(folder, 'gsettings'), settings, { mode: 0o755 })
+  const env = { PATH: `${folder}:${process.env.PATH}`, XDG_CURRENT_DESKTOP: 'GNOME' }
+  const office = await startApplication({ env })
+  const request = { ...post(), url: 'http://127.0.0.1:1/', useSystemProxy: true }
+  const scripted = { words: { reason: 'proxyScripted' } }
+  expect(await office.invoke('ApiProxy.request', request)).toMatchObject(scripted)
+  const unreadable = { ...request, headers: { Authorization: 'Bearer 密钥' } }
+  expect(await office.invoke('ApiProxy.request', unreadable)).toMatchObject({
+    words: { reason: 'keyUnreadable' },
+  })
+  await office.close()
+  await rm(folder, { recursive: true })
 })
 
 test.each(ROADS)(
