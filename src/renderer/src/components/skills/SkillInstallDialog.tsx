@@ -12,6 +12,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import type { SkillRisk, SkillScanResult } from '#shared/services/skills.ts'
+import { isKey } from '../../base/is-key.ts'
 import { sum } from '../../hooks/use-undrawn.ts'
 import { closeInstallDialog, confirmInstall } from '../../lib/skills/install-skill.ts'
 import { type PendingInstall, risksOf, useInstallStore } from '../../stores/skill-install-store.ts'
@@ -189,9 +190,6 @@ const CATEGORIES = {
   instructions: 'riskInstructions',
   unknown: 'riskUnknown',
 } as const
-
-const isKey = <Key extends string>(table: Record<Key, unknown>, key: string): key is Key =>
-  Object.hasOwn(table, key)
 
 function Finding({ risk: { severity, category, detail, file, line, more } }: { risk: SkillRisk }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })

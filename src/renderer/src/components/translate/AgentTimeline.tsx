@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { isKey } from '../../base/is-key.ts'
 import { useFollowEnd } from '../../hooks/use-follow-end.ts'
 import { formatNumber } from '../../locales/combine.ts'
 import { en } from '../../locales/en.ts'
@@ -92,12 +93,12 @@ function Call({ tool, subject, length, status, failure }: TranslationCall) {
         {tool} <code>{detail}</code>
       </span>
       {failure && (
-        <small>{isOwn(failure.reason) ? t(`callFailed.${failure.reason}`) : failureText(failure)}</small>
+        <small>
+          {isKey(en.layout.translatePage.callFailed, failure.reason)
+            ? t(`callFailed.${failure.reason}`)
+            : failureText(failure)}
+        </small>
       )}
     </li>
   )
 }
-
-/** What only this agent can do wrong. */
-const isOwn = (reason: string): reason is keyof typeof en.layout.translatePage.callFailed =>
-  Object.hasOwn(en.layout.translatePage.callFailed, reason)

@@ -1,16 +1,15 @@
 import type { CallFailure } from '../../../base/api/messages.ts'
+import { isKey } from '../../../base/is-key.ts'
 import { en } from '../../../locales/en.ts'
 import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
-
-const isKnown = (reason: string): reason is keyof typeof en.chat.toolCall.failure =>
-  Object.hasOwn(en.chat.toolCall.failure, reason)
 
 /** Why a call has failed, in the user's language where there are words for it, and else in those of the model. */
 export function failureText({ reason, error: said, ...values }: CallFailure): string {
   // Where it is shown, a title or a red mark says so already.
   const error = said.replace(/^Error: /, '')
-  if (isKnown(reason)) return texts.t(`toolCall.failure.${reason}`, { ns: 'chat', error })
+  if (isKey(en.chat.toolCall.failure, reason))
+    return texts.t(`toolCall.failure.${reason}`, { ns: 'chat', error })
   const why = fileFailure({ error, code: reason, words: { reason, ...values } })
   return why.includes(error) ? why : `${why}\n${error}`
 }

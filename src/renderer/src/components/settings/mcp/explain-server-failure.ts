@@ -1,4 +1,5 @@
 import type { Failed } from '#shared/answers.ts'
+import { isKey } from '../../../base/is-key.ts'
 import { en } from '../../../locales/en.ts'
 import { texts } from '../../../locales/texts.ts'
 
@@ -17,15 +18,15 @@ const SAID: [RegExp, Kind][] = [
   [/timed out|ETIMEDOUT/i, 'silent'],
 ]
 
-const isKnown = (reason = ''): reason is Kind => Object.hasOwn(en.settings.mcp.failure, reason)
-
 /** Their own words would say the same once more, and less clearly. */
 const SELF_EVIDENT: Kind[] = ['noCommand', 'noAddress', 'badAddress', 'wrongPath', 'closed']
 
 /** What keeps a server from being connected: a sentence that says what to do, and the words of those who know more. */
 export function explainServerFailure({ error, words }: Failed): { sentence?: string; details?: string } {
   const reason = words?.reason
-  const kind = isKnown(reason) ? reason : SAID.find(([pattern]) => pattern.test(error))?.[1]
+  const kind = isKey(en.settings.mcp.failure, reason)
+    ? reason
+    : SAID.find(([pattern]) => pattern.test(error))?.[1]
   if (!kind) return { details: error }
   const sentence = texts.t(`mcp.failure.${kind}`, { ns: 'settings' })
   return SELF_EVIDENT.includes(kind) ? { sentence } : { sentence, details: error }
