@@ -26,7 +26,7 @@ export async function verifyChannelCode(
   args: ChannelApplication & ChannelRecipient & { code: string },
 ): Promise<{ accessToken: string }> {
   checkApplication(args)
-  if (!args.code) throw failure('noCode', 'Missing verification code')
+  if (!args.code) throw failure('channelCodePlaceholder', 'Missing verification code')
   const request = buildRequest(args.config.tokenUrl, args, { code: args.code })
   const answer = readAnswer(await sendAuthRequest(request, 'Empty token response'))
   if (!answer.access_token) throw new Error('Missing access_token in response')
@@ -56,8 +56,9 @@ function readAnswer(text: string): JsonObject {
 const ACCEPTED = ['0', '200']
 
 function checkApplication({ config, appId, appToken }: ChannelApplication): void {
-  if (!appId) throw failure('noAppId', 'Missing appId')
-  if (!appToken.trim() && config.requiresAppToken !== false) throw failure('noAppToken', 'Missing appToken')
+  if (!appId) throw failure('channelAppIdPlaceholder', 'Missing appId')
+  if (!appToken.trim() && config.requiresAppToken !== false)
+    throw failure('channelAppTokenPlaceholder', 'Missing appToken')
 }
 
 function buildRequest(
@@ -65,8 +66,8 @@ function buildRequest(
   { appId, appToken, channelType, mobile, email }: ChannelApplication & ChannelRecipient,
   code: { code?: string },
 ) {
-  if (channelType === 'sms' && !mobile) throw failure('noMobile', 'Missing mobile number')
-  if (channelType === 'email' && !email) throw failure('noEmail', 'Missing email address')
+  if (channelType === 'sms' && !mobile) throw failure('channelMobilePlaceholder', 'Missing mobile number')
+  if (channelType === 'email' && !email) throw failure('channelEmailPlaceholder', 'Missing email address')
   const recipient = channelType === 'sms' ? { mobile } : { email }
   const token = appToken.trim()
   return {

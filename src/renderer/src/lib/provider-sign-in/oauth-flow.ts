@@ -28,7 +28,7 @@ export class OAuthAddressError extends Error {
 export async function startOAuthFlow(config: OAuthConfig, signal?: AbortSignal): Promise<OAuthToken> {
   const { authorizeUrl, tokenUrl, clientId, scope, usePkce = true } = config
   if (!authorizeUrl || !tokenUrl || !clientId) {
-    throw failure('noConfig', 'OAuth config missing authorizeUrl/tokenUrl/clientId')
+    throw failure('oauthConfigMissing', 'OAuth config missing authorizeUrl/tokenUrl/clientId')
   }
   if (!isWebAddress(authorizeUrl)) throw new OAuthAddressError('oauthAuthorizeUrl')
   if (!isWebAddress(tokenUrl)) throw new OAuthAddressError('oauthTokenUrl')

@@ -16,7 +16,7 @@ export function exchangeToken(config: OAuthConfig, fields: Record<string, string
 
 export async function refreshOAuthFlow(config: OAuthConfig, refreshToken: string): Promise<OAuthToken> {
   const { tokenUrl, clientId, refreshRequestMode = 'form', refreshRequestHeaders } = config
-  if (!tokenUrl || !clientId) throw failure('noConfig', 'OAuth config missing tokenUrl/clientId')
+  if (!tokenUrl || !clientId) throw failure('oauthConfigMissing', 'OAuth config missing tokenUrl/clientId')
   const scope = config.refreshScope || config.scope
   const fields = {
     grant_type: 'refresh_token',

@@ -103,7 +103,7 @@ function needsSecret({ authMode = 'apiKey', requiresApiKey }: ProviderRecord): b
 export async function startProviderOAuth(providerId: string, signal?: AbortSignal): Promise<void> {
   const { oauthConfig } = requireProvider(providerId)
   if (!oauthConfig?.authorizeUrl || !oauthConfig.tokenUrl || !oauthConfig.clientId) {
-    throw failure('noConfig', 'OAuth config is incomplete')
+    throw failure('oauthConfigMissing', 'OAuth config is incomplete')
   }
   const oauth = await startOAuthFlow(oauthConfig, signal)
   setProviderAuth(providerId, { authMode: 'oauth', oauth, apiKey: oauth.accessToken })

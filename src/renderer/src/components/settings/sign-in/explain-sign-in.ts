@@ -2,24 +2,14 @@ import type { Failed } from '#shared/answers.ts'
 import { readReason } from '../../../base/api/reason.ts'
 import { RequestError } from '../../../base/api/request-error.ts'
 import { asFailed } from '../../../base/ipc/or-failed.ts'
+import { isKey } from '../../../base/is-key.ts'
 import { OAuthAddressError } from '../../../lib/provider-sign-in/oauth-flow.ts'
 import { withNote } from '../../../locales/combine.ts'
+import { en } from '../../../locales/en.ts'
 import { texts } from '../../../locales/texts.ts'
 import { isSignedIn } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { shownProviderName } from '../../../stores/provider/shown-name.ts'
-
-/** What the user has left out. */
-const MISSING = {
-  noConfig: 'oauthConfigMissing',
-  noAppId: 'channelAppIdPlaceholder',
-  noAppToken: 'channelAppTokenPlaceholder',
-  noCode: 'channelCodePlaceholder',
-  noMobile: 'channelMobilePlaceholder',
-  noEmail: 'channelEmailPlaceholder',
-} as const
-
-const isMissing = (reason = ''): reason is keyof typeof MISSING => Object.hasOwn(MISSING, reason)
 
 /** In one sentence of the user's language, with the service's own words behind it. */
 export function explainSignIn(error: unknown, provider: ProviderRecord): string {
@@ -29,7 +19,8 @@ export function explainSignIn(error: unknown, provider: ProviderRecord): string 
   }
   const failed = asFailed(error)
   const reason = failed.words?.reason
-  if (isMissing(reason)) return texts.t(`provider.${MISSING[reason]}`, { ns: 'settings' })
+  // The user has left something out.
+  if (isKey(en.settings.provider, reason)) return texts.t(`provider.${reason}`, { ns: 'settings' })
   const kind = error instanceof RequestError ? findRefusal(error, provider) : findEnd(failed)
   const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: shownProviderName(provider) })
   return withNote(sentence, readReason(failed.error))
