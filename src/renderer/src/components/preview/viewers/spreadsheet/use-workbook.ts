@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { toast } from 'sonner'
+import { asFailed, orThrow } from '../../../../base/ipc/or-failed.ts'
 import { unreadableFile } from '../../../../locales/file-failure.ts'
 import { texts } from '../../../../locales/texts.ts'
 import { openFileAddress } from '../../file-address.ts'
@@ -92,7 +93,7 @@ export function useWorkbook({
       const shown = results ? showResults(sheet, results) : sheet
       show({ ...now, sheets: { [active]: shown, ...now.sheets } })
     } catch (error) {
-      setError(explain(error as Error))
+      setError(explain(error))
     }
   }
 
@@ -148,12 +149,10 @@ export function useWorkbook({
   return { book, error, choose, edit }
 }
 
-const explain = ({ message, code }: Error & { code?: string }) =>
-  unreadableFile({ error: message, ...(code && { code }) })
+const explain = (error: unknown) => unreadableFile(asFailed(error))
 
 async function readFile(name: { filePath: string; sshConnectionId?: string | undefined }): Promise<Blob> {
-  const opened = await openFileAddress(name)
-  if (opened.error !== undefined) throw Object.assign(new Error(opened.error), { code: opened.code })
+  const opened = orThrow(await openFileAddress(name))
   try {
     const answer = await fetch(opened.address)
     if (!answer.ok) throw new Error('Failed to read file')

@@ -1,5 +1,6 @@
 /** What the page asks of the worker that reads and writes workbooks. */
 import type { Failed } from '#shared/answers.ts'
+import { toError } from '../../../../../base/ipc/or-failed.ts'
 import { createWatchedWorker } from '../../../../../base/watched-worker.ts'
 import type { CellValues } from './cell-values.ts'
 import type { PackedSheet } from './packed-sheet.ts'
@@ -57,11 +58,10 @@ export function askWorkbook<Key extends 'opened' | 'sheet' | 'saved'>(
   return new Promise((resolve, reject) => {
     askWorker(request, {
       onAnswer(answer) {
-        if (answer.error !== undefined) reject(Object.assign(new Error(answer.error), { code: answer.code }))
+        if (answer.error !== undefined) reject(toError(answer))
         else if (key in answer) resolve((answer as Extract<WorkbookAnswer, Record<Key, unknown>>)[key])
       },
-      onSilence: () =>
-        reject(Object.assign(new Error('This workbook takes too long to read.'), { code: 'EFBIG' })),
+      onSilence: () => reject(toError({ error: 'This workbook takes too long to read.', code: 'EFBIG' })),
     })
   })
 }

@@ -1,5 +1,5 @@
 /** Reads and writes workbooks beside the page. What is in a workbook is only ever data here: nothing of it is run. */
-import { errorMessage } from '#shared/error-message.ts'
+import { asFailed, toError } from '../../../../../base/ipc/or-failed.ts'
 import type { WorkerAnswer, WorkerRequest } from '../../../../../base/watched-worker.ts'
 import { partsToTransfer } from './packed-sheet.ts'
 import type { OnStep } from './results.ts'
@@ -18,7 +18,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<Workbook
   try {
     answer = await answerRequest(data.request, () => postMessage({ id: data.id, isLast: false }))
   } catch (error) {
-    answer = { error: errorMessage(error), code: (error as { code?: string }).code }
+    answer = asFailed(error)
   }
   const message: WorkerAnswer<WorkbookAnswer> = { id: data.id, answer, isLast: true }
   const sheet = 'opened' in answer ? answer.opened.firstSheet : 'sheet' in answer ? answer.sheet : undefined
@@ -28,7 +28,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<Workbook
 /** `onStep`: who is silent for too long is ended. */
 async function answerRequest(request: WorkbookRequest, onStep: OnStep): Promise<WorkbookAnswer> {
   if (request.file.size > LARGEST_FILE)
-    throw Object.assign(new Error('This workbook is larger than 200 MB.'), { code: 'EFBIG' })
+    throw toError({ error: 'This workbook is larger than 200 MB.', code: 'EFBIG' })
   const bytes = await request.file.arrayBuffer()
   const isArchive = bytes.byteLength > 2 && new DataView(bytes).getUint16(0) === ARCHIVE
   // The package behind the older formats is large.
