@@ -729,7 +729,7 @@ test('helpers are told where they work, and one whose rounds are used up hands o
   await send('Go', lead)
   await until(() => told.size === 2)
   for (const system of told.values()) {
-    expect(system).toMatch(/- Operating System: \w+\n- Shell: \w+\n- Today's Date: 2/)
+    expect(system).toMatch(/- Operating System: \w+\n- Shell: .+\n- Today's Date: 2/)
     expect(system).toContain(`\`${page.app.home}\``)
   }
   expect(said(lead)).toMatch(/what stands in the file.*stopped here after as many rounds as it may take/)
