@@ -4,8 +4,9 @@
  */
 export function readJson(text: string): unknown {
   const part = (text.includes('"') ? text : text.replaceAll("'", '"'))
-    .replace(/,(?=\s*([}\]]|$))/g, '')
     .replace(/"[a-z]:\\(?!\\)[^"]*"/gi, (path) => path.replaceAll('\\', '\\\\'))
+    // One within a text, such as a password, stays.
+    .replace(/("(?:[^"\\]|\\.)*")|,(?=\s*([}\]]|$))/g, '$1')
   for (const whole of [part, `{${part}}`, `[${part}]`]) {
     try {
       return JSON.parse(whole)

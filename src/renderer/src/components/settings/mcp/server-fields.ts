@@ -1,6 +1,6 @@
 /** The fields of a server as its editor shows them, one text each, and what is stored of such a text. */
 import type { McpServerPatch } from '#shared/services/mcp.ts'
-import { objectOf } from '../../../base/api/wire-json.ts'
+import { isObject, objectOf } from '../../../base/api/wire-json.ts'
 import { readJson } from './loose-json.ts'
 
 export type FieldName = 'name' | 'description' | 'command' | 'args' | 'cwd' | 'env' | 'url' | 'headers'
@@ -24,7 +24,7 @@ export function toPatch(field: FieldName, text: string): McpServerPatch {
 /** Quotes count only around a whole argument, since those within one are often JSON. */
 const ARGUMENT = /(?<!\S)(?:"(?<double>[^"]*)"|'(?<single>[^']*)')(?!\S)|\S+/g
 /** As in a block of JSON, also without its brackets. */
-const LIST = /^\s*(\[|"args"|"[^"]*"\s*,|'[^']*'\s*,)/
+const LIST = /^\s*(\[\s*["']|"args"|"[^"]*"\s*,|'[^']*'\s*,)/
 
 function splitArguments(text: string): string[] {
   const json = LIST.test(text) ? readJson(text) : undefined
@@ -34,20 +34,25 @@ function splitArguments(text: string): string[] {
 }
 
 function quoteArgument(argument: string): string {
-  if (argument && !/\s|^(["']).*\1$|^\[/s.test(argument)) return argument
+  if (argument && !/\s|^(["']).*\1$|^\[\s*["']/s.test(argument)) return argument
   return argument.includes('"') ? `'${argument}'` : `"${argument}"`
 }
 
+/** One in each line. What would be read as something else there, such as a key of several lines, stands as JSON. */
 const joinPairs = (pairs: Record<string, string> | null | undefined, sign: string): string =>
   Object.entries(pairs ?? {})
-    .map(([name, value]) => (name ? name + sign + value : value))
+    .map(([name, value]) => {
+      if (!name) return value
+      const line = name + sign + value
+      return splitPairs(line, sign.trim())?.[name] === value ? line : JSON.stringify({ [name]: value })
+    })
     .join('\n')
 
 /** One in each line, or as JSON. Lines that are neither are kept without a name. Null when there is none. */
-function splitPairs(text: string, sign: '=' | ':'): Record<string, string> | null {
+function splitPairs(text: string, sign: string): Record<string, string> | null {
   const pairs = new Map(readJsonPairs(text))
   for (const line of pairs.size ? [] : text.split('\n').map((line) => line.trim())) {
-    const found = readJsonPairs(line) ?? readPair(line, sign) ?? readPair(line, sign === '=' ? ':' : '=')
+    const found = readJsonPairs(line) ?? readPair(line, sign) ?? readPair(line, ':')
     for (const [name, value] of found ?? []) pairs.set(name, value)
     if (line && !found) pairs.set('', [pairs.get('') ?? [], line].flat().join('\n'))
   }
@@ -56,7 +61,7 @@ function splitPairs(text: string, sign: '=' | ':'): Record<string, string> | nul
 
 function readJsonPairs(text: string): [string, string][] | undefined {
   const json = objectOf(readJson(text))
-  const pairs = Object.entries(objectOf(json.env ?? json.headers ?? json))
+  const pairs = Object.entries([json.env, json.headers].find(isObject) ?? json)
   const isRead = pairs.length > 0 && pairs.every(([name, value]) => name && isPlain(value))
   return isRead ? pairs.map(([name, value]) => [name, String(value)]) : undefined
 }
@@ -66,7 +71,7 @@ function readPair(line: string, sign: string): [string, string][] | undefined {
   const place = Math.max(0, line.indexOf(sign))
   const name = line.slice(0, place).replace(/^export /, '')
   const value = line.slice(place + 1).trim()
-  return /^[^\s"':{},]+\s*$/.test(name) ? [[name.trim(), value.replace(/^(["'])(.*)\1$/, '$2')]] : undefined
+  return /^[^\s"'{},]+\s*$/.test(name) ? [[name.trim(), value.replace(/^(["'])(.*)\1$/, '$2')]] : undefined
 }
 
 const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
