@@ -153,6 +153,12 @@ test.each([
   expect(error).toContain(`${args.join(' ')} ${given} ended with exit code 1`)
 })
 
+test('a server without variables and headers in the file may say so with null', async () => {
+  const server = { ...stdio, id: 'test', transport: 'stdio', env: null, headers: null }
+  app = await startApplication({ files: { 'mcp-servers.json': JSON.stringify([server]) } })
+  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({ success: true })
+})
+
 test('a program that cannot start shows its command, exit code and last lines', async () => {
   app = await startApplication()
   await add({

@@ -307,8 +307,8 @@ export class McpClientWrapper {
 }
 
 /** Lines of which nobody knows what they mean have none. */
-const withNames = (pairs: Record<string, string> = {}) =>
-  Object.fromEntries(Object.entries(pairs).filter(([name]) => name))
+const withNames = (pairs: Record<string, string> | null | undefined) =>
+  Object.fromEntries(Object.entries(pairs ?? {}).filter(([name]) => name))
 
 const fail = (message: string, words?: FailureWords, cause?: unknown) =>
   Object.assign(new Error(message, { cause }), { words })
