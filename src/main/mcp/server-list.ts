@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
 import { fillUrlSecrets, takesUrlSecrets, urlToKeep } from '#shared/url-secrets.ts'
 import { getDataDir } from '../data-directory.ts'
-import { findBrowser } from '../desktop/browser/find-browser.ts'
+import { findBrowser, isProgram } from '../desktop/browser/find-browser.ts'
 import type { Host } from '../host.ts'
 import { type JsonFile, openJsonFile } from '../json-file.ts'
 import { openRecords } from '../records.ts'
@@ -44,11 +44,18 @@ function mendBrowser(server: unknown): unknown {
   return isOld ? { ...Object(server), args: browserArgs() } : server
 }
 
-/** As it is started: with the browser that shows the window, unless its arguments say which. By itself it knows only Chrome. */
+/** Where it looks by itself on Linux. On other systems the window prefers Chrome, too. */
+const CHROME = '/opt/google/chrome/chrome'
+
+/**
+ * As it is started: with the browser that shows the window, unless its arguments say which. By itself it knows only Chrome,
+ * which stays where there is one: no other reads the sign-ins that it has kept.
+ */
 export function withBrowser(server: McpServerConfig): McpServerConfig {
   const { id, args = [] } = server
   const isOurs = id === BROWSER_ID && args.some((argument) => argument.startsWith('@playwright/mcp'))
-  const browser = isOurs ? findBrowser() : undefined
+  const hasChrome = !process.env.CHROMIUM_PATH && isProgram(CHROME)
+  const browser = isOurs && !hasChrome ? findBrowser() : undefined
   const isChosen = args.some((argument) =>
     /^--(browser|executable-path|cdp-endpoint|config)\b/.test(argument),
   )
