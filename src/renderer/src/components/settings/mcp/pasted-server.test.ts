@@ -45,6 +45,7 @@ test.each<[string, object | undefined]>([
   ['/usr/bin/node /a.js', { command: '/usr/bin/node', args: ['/a.js', 'more'] }],
   ['C:\\Program Files\\node.exe', undefined],
   ['/Applications/My App/run', undefined],
+  ['C:\\Users\\ada\\OneDrive - Firm\\serve.exe', undefined],
   ['{ "command": "npx", "args": ["-y"', undefined],
   ['npx', undefined],
   ['', undefined],

@@ -37,7 +37,7 @@ function findServers(block: unknown): JsonObject[] {
 }
 
 /** Behind a folder whose name has a blank, more of the path follows. */
-const PATH_WITH_BLANK = /^[^\s"']*[\\/]\S*\s+(?![-/]|[a-z]:)/i
+const PATH_WITH_BLANK = /^[^\s"']*[\\/]\S*\s+(?!-\S|\/|[a-z]:)/i
 const VARIABLE = /^\w+=/
 
 /** What stands behind the program goes to the arguments, and what stands before it to the variables. */
