@@ -35,6 +35,8 @@ const TYPES = {
   '.svg': 'image/svg+xml',
   '.pdf': 'application/pdf',
 }
+/** Pictures, styles and scripts are what a page is made of. The other files that lie beside it are none of its business. */
+const POLICY = 'connect-src data: blob:'
 const LONGEST_WAIT = 60_000
 
 function findBrowser() {
@@ -79,9 +81,14 @@ export async function withBrowser(work) {
       .get(key)?.(names.join('/'))
       .catch(() => undefined)
     if (!content) return response.writeHead(404).end()
-    response.writeHead(200, { 'Content-Type': content.type ?? 'application/octet-stream' }).end(content.bytes)
+    const headers = {
+      'Content-Type': content.type ?? 'application/octet-stream',
+      'Content-Security-Policy': POLICY,
+    }
+    response.writeHead(200, headers).end(content.bytes)
   })
   await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const host = `127.0.0.1:${server.address().port}`
   // By this name the application finds it at its next start, should a stop leave it behind.
   const profile = await mkdtemp(join(tmpdir(), `zenthari-skill-${process.pid}-`))
   const browser = spawn(
@@ -100,6 +107,11 @@ export async function withBrowser(work) {
       '--hide-scrollbars',
       '--force-color-profile=srgb',
       '--host-resolver-rules=MAP * ~NOTFOUND , EXCLUDE 127.0.0.1',
+      // An address on which nothing listens, for all but the files from here, other services of this machine included.
+      '--proxy-server=http://127.0.0.1:9/',
+      `--proxy-bypass-list=<-loopback>;${host}`,
+      // For calls from browser to browser, which heed neither names nor a proxy.
+      '--webrtc-ip-handling-policy=disable_non_proxied_udp',
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       'about:blank',
     ],
@@ -108,11 +120,10 @@ export async function withBrowser(work) {
   const ended = new Promise((resolve) => browser.once('close', resolve))
   try {
     const page = await connect(browser, ended)
-    const address = `http://127.0.0.1:${server.address().port}`
     const serve = (read) => {
       const key = randomUUID()
       served.set(key, read)
-      return `${address}/${key}`
+      return `http://${host}/${key}`
     }
     return await work({
       ...page,

@@ -3,14 +3,18 @@
  * programs than their own.
  */
 import { execFile } from 'node:child_process'
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
 import { access, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { networkInterfaces, tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { CFB, read, utils } from '@e965/xlsx'
 import mammoth from 'mammoth'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
-import { afterAll, afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { copyBuiltInSkill } from '#main/skills/built-in-files.ts'
 import { putFolderAside, removeAside } from '#main/skills/put-aside.ts'
 import { scan } from '#main/skills/scan.ts'
@@ -1236,6 +1240,51 @@ test('Chinese letters are letters on a machine without a font for them', async (
   }
   // Two boxes would be the same.
   expect(pictures[0]?.equals(pictures[1] ?? Buffer.of())).toBe(false)
+})
+
+test('a page that is drawn reaches nothing but what it is made of', async () => {
+  const heard = new Set<string>()
+  const service = createServer((request, response) => {
+    heard.add(String(request.url))
+    response.end()
+  }).listen(0, '127.0.0.1')
+  const peer = createSocket('udp4', () => heard.add('a call')).bind(0)
+  onTestFinished(() => {
+    service.close()
+    peer.close()
+  })
+  await Promise.all([once(service, 'listening'), once(peer, 'listening')])
+  const addresses = Object.values(networkInterfaces()).flat()
+  const address = addresses.find((each) => each?.family === 'IPv4' && !each.internal)?.address
+  await writeFile(join(folder, '.env'), 'PASSWORD')
+  await writeFile(join(folder, 'part.js'), 'document.body.append("made of this")')
+  const { withBrowser } = await import(join(SKILLS, 'pdf/scripts/shared/browser.mjs'))
+  const shown = await withBrowser(
+    async (page: Record<'showPage' | 'evaluate', (...given: unknown[]) => unknown>) => {
+      await page.showPage('<body><script src="part.js"></script>', folder)
+      return page.evaluate(
+        `async (service, address, port) => {
+      const picture = Object.assign(new Image(), { src: service })
+      await picture.decode().catch(() => undefined)
+      const [caller, called] = [new RTCPeerConnection(), new RTCPeerConnection()]
+      caller.createDataChannel('a')
+      await caller.setLocalDescription()
+      await called.setRemoteDescription(caller.localDescription)
+      await called.setLocalDescription()
+      await caller.setRemoteDescription(called.localDescription)
+      const candidate = 'candidate:1 1 udp 2113937151 ' + address + ' ' + port + ' typ host'
+      await caller.addIceCandidate({ candidate, sdpMLineIndex: 0 })
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+      const file = await fetch('.env').then((answer) => answer.text(), () => 'refused')
+      return document.body.textContent + ', ' + file
+    }`,
+        `http://127.0.0.1:${(service.address() as AddressInfo).port}/picture`,
+        address,
+        peer.address().port,
+      )
+    },
+  )
+  expect([[...heard], shown]).toEqual([[], 'made of this, refused'])
 })
 
 test('a script works to its end for whoever reads only the beginning of what it prints', async () => {
