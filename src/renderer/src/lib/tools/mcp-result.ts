@@ -21,7 +21,11 @@ export function toToolResult(result: unknown): ToolResultContent {
   return pictures.length ? [{ type: 'text', text }, ...pictures] : text
 }
 
-const bytesOf = (item: unknown): unknown => Object(item).data ?? Object(Object(item).resource).blob
+/** Of a file. What some servers call "data" beside these is for the model. */
+function bytesOf(item: unknown): unknown {
+  const { type, data, resource } = Object(item)
+  return type === 'image' || type === 'audio' ? data : Object(resource).blob
+}
 
 /** As letters, one file would fill the model's context. */
 function withoutBytes(item: unknown, pictures: ImageBlock[]): unknown {

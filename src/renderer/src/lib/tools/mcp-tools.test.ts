@@ -64,6 +64,11 @@ test.each<[string, object, unknown]>([
     '{"content":[{"type":"resource","resource":{"uri":"a:b","mimeType":"application/gzip","bytes":3}},{"type":"audio","mimeType":"audio/wav","bytes":3}]}',
   ],
   [
+    'data that is no file',
+    { content: [{ type: 'json', data: { a: 1 } }] },
+    '{"content":[{"type":"json","data":{"a":1}}]}',
+  ],
+  [
     'files that come once more for programs',
     {
       content: [
