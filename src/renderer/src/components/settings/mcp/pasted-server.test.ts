@@ -30,6 +30,7 @@ test.each([
 test('JSON for the program itself stays an argument, and a block without its end is told', () => {
   expect(readBlock('args', '{"url":"https://a.test"}')).toBeUndefined()
   expect(findOddLine('args', '{"url":"https://a.test"}')).toBeUndefined()
+  expect(findOddLine('args', '--config {"command":"x"}')).toBeUndefined()
   const broken = '{ "mcpServers": { "memory": { "command": "npx" }'
   expect([readBlock('command', broken), findOddLine('command', broken)]).toEqual([undefined, broken])
 })

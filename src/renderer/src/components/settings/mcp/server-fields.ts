@@ -82,6 +82,8 @@ export function findOddLine(field: FieldName, text: string): string | undefined 
     const odd = toPatch(field, text)[field]?.[''] ?? ''
     return odd.split('\n').find((line) => line && !line.startsWith('#'))
   }
-  const isBlock = ['command', 'args', 'url'].includes(field) && /"(command|mcpServers)"\s*:/.test(text)
+  // Behind an option it is meant for the program.
+  const isBlock =
+    ['command', 'args', 'url'].includes(field) && /^\s*[{"].*"(command|mcpServers)"\s*:/s.test(text)
   return isBlock ? text.trim() : undefined
 }
