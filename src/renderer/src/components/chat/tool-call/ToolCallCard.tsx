@@ -22,15 +22,16 @@ export const ToolCallCard = memo(function ToolCallCard(call: ToolCallView) {
       (name === 'Bash' && status === 'running'),
     call.toolUseId,
   )
-  const arriving = failure ? t('error.label') : <Arriving name={name} input={input} />
   return (
     <Step
       mark={<StatusDot status={status} label={t(`toolCall.callStatus.${status}`)} />}
       name={useToolLabel(name)}
       summary={
-        status === 'streaming'
-          ? arriving
-          : (!isOpen || failure?.reason === 'notPermitted') && inputSummary(name, input)
+        status === 'streaming' ? (
+          <Arriving name={name} input={input} />
+        ) : (
+          (!isOpen || failure?.reason === 'notPermitted') && inputSummary(name, input)
+        )
       }
       facts={formatDuration(call)}
       open={isOpen}
