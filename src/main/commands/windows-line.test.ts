@@ -7,7 +7,17 @@ test.each([
   ['one line as it was written', 'dir /b & exit 3', 'dir /b & exit 3'],
   ['several in their order', '\r\nnpm install\r\n\nnpm test\n', 'npm install&npm test'],
   ['what a condition holds for', 'if exist a del a\nnpm test', '(if exist a del a)&npm test'],
-  ['no remark', 'rem first\r\ncd src\n:: then\ndir', 'cd src&dir'],
+  [
+    'what one holds for behind others',
+    'cd a && if exist b del b\nnpm test',
+    '(cd a && if exist b del b)&npm test',
+  ],
+  ['no remark', 'rem first\r\ncd src\n:: then\n# build & test\ndir', 'cd src&dir'],
+  [
+    'closed texts',
+    `git commit -m "Don't"\necho don't\necho 'a'`,
+    `git commit -m "Don't"&echo don't&echo 'a'`,
+  ],
   ['a line that goes on', 'copy a ^\r\n  b\ndir &&\ncd', 'copy a   b&dir &&cd'],
   ['the value alone', 'set A=1\nnode a.js', 'set A=1&node a.js'],
 ])('a command for Windows holds %s', (_name, command, line) => {
@@ -16,8 +26,12 @@ test.each([
 
 test.each([
   ['a text of several lines', 'git commit -m "Tidy up\n\ndel /q *.log"', 'into a file'],
+  ['one in single quotes', "git commit -m 'Tidy up\n\ndel /q *.log'", 'into a file'],
   ['a block', 'if exist a (\ndel a\n)', 'into a file'],
-  ['a variable that was just set', 'set Dir=old\ndel /q %DIR%\\*', '%Dir% has no value yet'],
+  ['a variable that was just set', 'set Dir=old\ndel /q %DIR%\\*', '%DIR% would not yet'],
+  ['one that was set behind others', 'cd a && set /p V=<v.txt\ngit tag v%V:~0,3%', '%V% would not yet'],
+  ['the result of an earlier line', 'npm test\necho %ErrorLevel%', '%ErrorLevel% would not yet'],
+  ['a folder that was just left', 'cd a\ndel /q "%CD%\\*"', '%CD% would not yet'],
 ])('%s runs not even in part', (_name, command, reason) => {
   expect(() => toWindowsLine(command)).toThrow(reason)
 })

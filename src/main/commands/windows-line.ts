@@ -16,26 +16,39 @@ export function toWindowsLine(command: string): string {
     .split(/\r?\n/)
     .map((line) => line.trim())
     // A remark would take the commands behind it along.
-    .filter((line) => line && !/^@?(rem\b|::)/i.test(line))
+    .filter((line) => line && !/^@?(rem\b|::|#)/i.test(line))
   if (lines.length > 1) checkLines(lines)
   return lines.map(standAlone).reduce(joinLines, `${WRITE_UTF8} `)
 }
 
 /** Whatever followed an "if" or "for" in its line would belong to it. */
 const standAlone = (line: string, at: number, { length }: string[]) =>
-  at < length - 1 && /^@?(if|for)\b/i.test(line) ? `(${line})` : line
+  at < length - 1 && /(^|[&|(])\s*@?(if|for)\b/i.test(line) ? `(${line})` : line
 
 /** A blank before the sign would end up in the value of a "set". */
 const joinLines = (before: string, line: string) => `${before}${/[&|]$/.test(before) ? '' : '&'}${line}`
 
 function checkLines(lines: string[]): void {
-  for (const [at, line] of lines.entries()) {
-    if ((line.split('"').length - 1) % 2 || line.endsWith('('))
+  // All variables get their values before the first line runs.
+  const changed = new Set<string>()
+  for (const line of lines) {
+    if (goesOn(line))
       throw new Error(`${NOT_RUN} put a text or a block that goes on over several lines into a file.`)
-    // All variables of a line get their values before its first command runs.
-    const [, name] = /^@?set\s+"?([^\s"=]+)=/i.exec(line) ?? []
-    const isUsed = (other: string) => other.toLowerCase().includes(`%${name?.toLowerCase()}%`)
-    if (name && lines.slice(at + 1).some(isUsed))
-      throw new Error(`${NOT_RUN} %${name}% has no value yet when they begin. Write the value itself.`)
+    const used = [...line.matchAll(/%([^%\s:]+)[%:]/g)].map(([, name = '']) => name)
+    const early = used.find((name) => changed.has(name.toLowerCase()))
+    if (early)
+      throw new Error(
+        `${NOT_RUN} %${early}% would not yet have the value that an earlier line gives it. Write the value itself, or run that line first.`,
+      )
+    changed.add('errorlevel')
+    if (/\b(cd|chdir|pushd|popd)\b/i.test(line)) changed.add('cd')
+    for (const [, name = ''] of line.matchAll(/\bset\s+(?:\/\w\s+)?"?([^\s"=]+)=/gi))
+      changed.add(name.toLowerCase())
   }
+}
+
+/** For cmd.exe, a text in single quotes ends with its line as well: the next one would run as a command. */
+function goesOn(line: string): boolean {
+  const open = line.replace(/"[^"]*"/g, '').replace(/'[^']*'/g, '')
+  return /"|[\s=]'/.test(open) || line.endsWith('(')
 }
