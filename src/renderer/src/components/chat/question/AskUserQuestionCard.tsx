@@ -22,19 +22,8 @@ import { outputAsString } from '../tool-output/output-content.ts'
 import { QuestionBlock } from './QuestionBlock.tsx'
 import './question.css'
 
-export type AskUserQuestionCardProps = Pick<
-  ToolCallView,
-  'toolUseId' | 'input' | 'output' | 'status' | 'failure'
->
-
 /** Questions of the agent: one after the other until they are answered, then what was. */
-export function AskUserQuestionCard({
-  toolUseId = '',
-  input,
-  output,
-  status,
-  failure,
-}: AskUserQuestionCardProps) {
+export function AskUserQuestionCard({ toolUseId = '', input, output, status, failure }: ToolCallView) {
   const { t } = useTranslation('chat')
   const answers = useQuestionStore((state) => state.answers[toolUseId])
   // The call has taken them a moment before its result is there: the question must not come back for it.

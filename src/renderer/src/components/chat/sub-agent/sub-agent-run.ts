@@ -4,7 +4,7 @@ import { META_PREFIX } from '../../../base/api/sub-agent-header.ts'
 import { parseSubAgentMeta, type SubAgentMeta } from '../../../lib/agent/sub-agents/meta.ts'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
 import { isEnding } from '../../../stores/chat/call-endings.ts'
-import { type ToolCallView, viewToolCall } from '../tool-call/call-view.ts'
+import { type ToolCallView, type ToolCardProps, viewToolCall } from '../tool-call/call-view.ts'
 
 export interface SubAgentRunView {
   /** "waiting" for one of the places that all sub-agents share; nothing while the call itself still arrives. */
@@ -22,12 +22,7 @@ export interface SubAgentRunView {
 }
 
 export function viewSubAgentRun(
-  {
-    output,
-    status,
-    failure,
-    isLive,
-  }: Pick<ToolCallView, 'output' | 'status' | 'failure'> & { isLive: boolean },
+  { output, status, failure, isLive }: Pick<ToolCardProps, 'output' | 'status' | 'failure' | 'isLive'>,
   record: SubAgentState | undefined,
 ): SubAgentRunView {
   const hasFailed = failure && (!isEnding(failure) || failure.reason === 'denied')
