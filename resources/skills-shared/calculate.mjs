@@ -101,7 +101,8 @@ export function calculate(sheets, names, { areCellsGone = false, onStep } = {}) 
 
   const nameUsesChange = (name, sheet) => {
     const meaning = findMeaning(name, sheet)
-    if (meaning === undefined) return hasChanges
+    // What it stands for may have lost some of its cells.
+    if (meaning === undefined || areCellsGone) return hasChanges
     const key = `${sheet} ${name}`.toLowerCase()
     if (!changed.has(key)) {
       // One may name itself.
