@@ -1,7 +1,7 @@
 /** Calculates what depends on changed cells of a workbook, and writes it into the file. */
 import { calculate, readError } from './calculate.mjs'
 import { parseCell, toLetters } from './cells.mjs'
-import { moveFormula } from './formula.mjs'
+import { moveFormula } from './references.mjs'
 import { createTableReader } from './table-places.mjs'
 import { readCell } from './workbook.mjs'
 import { find, findAll, get, isNamed, textOf } from './xml.mjs'

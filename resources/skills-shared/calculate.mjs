@@ -4,8 +4,9 @@
  */
 
 import { toDay } from './cells.mjs'
-import { listPlaces, Malformed, moveFormula, parseFormula, Unknown } from './formula.mjs'
+import { listPlaces, Malformed, parseFormula, Unknown } from './formula.mjs'
 import { CellError, cellsOf, compare, FUNCTIONS, toBoolean, toNumber, toText } from './functions.mjs'
+import { moveFormula } from './references.mjs'
 
 const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
 const DEEPEST = 400
@@ -217,7 +218,7 @@ export function calculate(sheets, names, { areCellsGone = false, onStep } = {}) 
     const key = name.toLowerCase()
     const meaning = names.get(`${sheet.toLowerCase()}!${key}`) ?? names.get(key)
     if (!meaning || meanings.has(meaning)) return meanings.get(meaning)
-    meanings.set(meaning, isFixed(meaning) ? meaning : undefined)
+    meanings.set(meaning, moveFormula(meaning, 1, 1) === meaning ? meaning : undefined)
     return meanings.get(meaning)
   }
   const meanings = new Map()
@@ -338,15 +339,6 @@ const joinPlaces = (one, other) => ({
 })
 
 const isUnreadable = (error) => error instanceof Unknown || error instanceof Malformed
-
-function isFixed(meaning) {
-  try {
-    return moveFormula(meaning, 1, 1) === meaning
-  } catch (error) {
-    if (!isUnreadable(error)) throw error
-    return false
-  }
-}
 
 /** Of a formula that cannot be read here one still knows what it looks at, unless it is none at all. */
 function readFormula(formula, row) {

@@ -1,10 +1,16 @@
 /** Tables as texts, with whatever sign stands between their columns. */
 
+/** Some programs write above the first row what parts the fields: "sep=;". Answers it with the place behind that line. */
+export function findDeclared(text) {
+  const [line, separator] = /^\uFEFF?sep=(.)(?:\r\n|\r|\n|$)/i.exec(text) ?? []
+  return separator && { separator, begin: line.length }
+}
+
 /** Answers the rows as lists of texts. */
 export function parseCsv(text, separator = guessSeparator(text)) {
   const rows = []
   let row = []
-  let place = text.startsWith('\uFEFF') ? 1 : 0
+  let place = findDeclared(text)?.begin ?? (text.startsWith('\uFEFF') ? 1 : 0)
   const isEnd = (sign) => sign === undefined || sign === '\n' || sign === '\r'
   while (place < text.length) {
     let cell = ''
@@ -45,6 +51,8 @@ export function parseCsv(text, separator = guessSeparator(text)) {
  * be in the numbers: "1,5;2,5".
  */
 export function guessSeparator(text) {
+  const declared = findDeclared(text)
+  if (declared) return declared.separator
   const lines = text
     .slice(0, 20_000)
     .replace(/"[^"]*"/g, '')

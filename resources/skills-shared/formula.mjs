@@ -1,5 +1,6 @@
 /** Reads formulas: into a tree that can be calculated, and moved to another cell. */
-import { toColumn, toLetters } from './cells.mjs'
+import { toColumn } from './cells.mjs'
+import { changeReferences } from './references.mjs'
 
 /** What is not known here is left to the program that opens the file. */
 export class Unknown extends Error {}
@@ -41,37 +42,10 @@ function* tokens(formula) {
   }
 }
 
-/** `change` gets each place in a formula, such as "$A$1:B2", with the sheet that is named before it. */
-function changePlaces(formula, change) {
-  let text = ''
-  // In brackets stand names of columns, which may look like places ("Q1"), and before a place another file.
-  let depth = 0
-  for (const found of tokens(formula)) {
-    const { area, cell, columns, lines, sign } = found.groups
-    const isForeign = depth > 0 || text.endsWith(']')
-    depth += { '[': 1, ']': -1 }[sign] ?? 0
-    const place = isForeign ? undefined : (area ?? cell ?? columns ?? lines)
-    const before = found[0].slice(0, found[0].length - (place?.length ?? 0))
-    text += place ? before + change(place, readSheet(before)) : found[0]
-  }
-  return text
-}
-
 function readSheet(text) {
   const found = SHEET.exec(text)
   return found?.[1]?.replaceAll("''", "'") ?? found?.[2]
 }
-
-/** What a formula says when it is filled down or to the right; places with "$" stay. */
-export const moveFormula = (formula, rows, columns) =>
-  changePlaces(formula, (place) =>
-    place.replace(/(\$?)([A-Z]{1,3})(?![A-Z])|(\$?)(\d+)/gi, (all, fixedColumn, letters, fixedRow, row) => {
-      if (fixedColumn === '$' || fixedRow === '$') return all
-      return letters
-        ? toLetters(Math.max(1, toColumn(letters) + columns))
-        : String(Math.max(1, Number(row) + rows))
-    }),
-  )
 
 /**
  * A place such as "A1:B9" once `count` rows have been inserted before the row `at`. A range that ended right above them
@@ -92,7 +66,7 @@ export function pushPlace(place, at, count) {
 }
 
 export const pushFormula = (formula, own, sheet, at, count) =>
-  changePlaces(formula, (place, named) =>
+  changeReferences(formula, (place, named) =>
     (named ?? own).toLowerCase() === sheet.toLowerCase() ? pushPlace(place, at, count) : place,
   )
 

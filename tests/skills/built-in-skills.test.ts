@@ -827,6 +827,13 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
     expected: expect.stringContaining('| Umsatz | Umsatz total |\n| 2 | x | Umsatz |\n| 3 | y | =GAMMA(2) |'),
   },
   {
+    name: 'the line that says what parts the fields is no row',
+    files: { 'a.csv': '\ufeffsep=|\r\nName|Note\r\nDesk|a;b;c\r\n' },
+    commands: [],
+    look: () => use(['spreadsheets/read.mjs', 'a.csv']),
+    expected: expect.stringContaining('| 1 | Name | Note |\n| 2 | Desk | a;b;c |'),
+  },
+  {
     name: 'an address in a cell has its lines, whatever program has written them',
     files: {
       'a.xlsx': await makeWorkbook({

@@ -41,8 +41,7 @@ run(
 /** A column is one of numbers when all that stands in it are numbers: half of them as texts could not be added up. */
 function toSheet(source, text) {
   const separator = guessSeparator(text)
-  // Some programs say in a first line what parts the columns.
-  const lines = parseCsv(text.replace(/^\uFEFF?sep=.(?:\r\n|\r|\n)/i, ''), separator)
+  const lines = parseCsv(text, separator)
   // Above the headings may stand titles and remarks, which do not fill the width. They stay, and say nothing of the columns.
   const widths = lines.slice(0, 50).map((line) => line.filter(Boolean).length)
   const start = Math.max(

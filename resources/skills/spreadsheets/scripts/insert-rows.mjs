@@ -1,5 +1,5 @@
 /** Makes room for rows within a sheet. Everything in the workbook that names a place below them moves along. */
-import { Malformed, pushFormula, pushPlace, Unknown } from './shared/formula.mjs'
+import { pushFormula, pushPlace } from './shared/formula.mjs'
 import { find, findAll, findDeep, get, textOf } from './shared/xml.mjs'
 
 export function insertRows(office, sheets, book, sheet, at, count) {
@@ -12,13 +12,7 @@ export function insertRows(office, sheets, book, sheet, at, count) {
   }
   const push = (element, own) => {
     const text = textOf(element)
-    if (!text) return
-    try {
-      element.children = [pushFormula(text, own, sheet.name, at, count)]
-    } catch (error) {
-      // What cannot be read here stays as it is.
-      if (!(error instanceof Unknown) && !(error instanceof Malformed)) throw error
-    }
+    if (text) element.children = [pushFormula(text, own, sheet.name, at, count)]
   }
   for (const { name, root } of sheets.values()) {
     for (const kind of ['f', 'formula', 'formula1', 'formula2'])

@@ -7,8 +7,9 @@ import { insertRows } from './insert-rows.mjs'
 import { calculateWorkbook } from './shared/calculate-workbook.mjs'
 import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
 import { Refusal } from './shared/command-line.mjs'
-import { Malformed, moveFormula, parseFormula, toStored, Unknown } from './shared/formula.mjs'
+import { Malformed, parseFormula, toStored, Unknown } from './shared/formula.mjs'
 import { newOffice } from './shared/office-file.mjs'
+import { moveFormula } from './shared/references.mjs'
 import {
   calculateWhenOpened,
   createDateTest,
@@ -479,14 +480,9 @@ function expand(root) {
       if (textOf(formula)) shared.set(id, { place, text: textOf(formula) })
       const first = shared.get(id)
       if (!first) continue
-      try {
-        formula.children = [
-          moveFormula(first.text, place.row - first.place.row, place.column - first.place.column),
-        ]
-        formula.attributes = {}
-      } catch (error) {
-        if (!(error instanceof Unknown) && !(error instanceof Malformed)) throw error
-      }
+      const [rows, columns] = [place.row - first.place.row, place.column - first.place.column]
+      formula.children = [moveFormula(first.text, rows, columns)]
+      formula.attributes = {}
     }
   }
   return root

@@ -1,13 +1,13 @@
+import { findDeclared } from '../../../../../../../resources/skills-shared/csv.mjs'
+
 /** What is in as many rows as another comes first when it is rarer within a field: many countries write "3,50". */
 const SEPARATORS = ['\t', ';', ',']
 const MOST_ROWS = 100
-/** Some programs write it above the first row, and ask for it there. */
-const DECLARED = /^\ufeff?sep=(.)(?:\r\n|\r|\n|$)/i
 
 /** Which sign parts the fields of a text, and where its first row begins. */
 export function findSeparator(text: string, isTabbed: boolean): { separator: string; begin: number } {
-  const declared = DECLARED.exec(text)
-  if (declared?.[1]) return { separator: declared[1], begin: declared[0].length }
+  const declared = findDeclared(text)
+  if (declared) return declared
   const begin = text.startsWith('\ufeff') ? 1 : 0
   if (isTabbed) return { separator: '\t', begin }
   const rows = countSigns(text)

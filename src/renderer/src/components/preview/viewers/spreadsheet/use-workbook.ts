@@ -171,7 +171,8 @@ function withResults(book: Workbook, saved: Workbook, results: Results): Workboo
     const rows = saved.sheets[Number(index)]?.rows
     return [index, showResults(sheet, results.get(Number(index)) ?? new Map(), rows)]
   })
-  return { ...book, results, sheets: Object.fromEntries(sheets) }
+  // A signature is gone with the first change.
+  return { ...book, results, isSigned: false, sheets: Object.fromEntries(sheets) }
 }
 
 /** Always from the file as it was read, with all changes since: saving again does not have to read it anew. */

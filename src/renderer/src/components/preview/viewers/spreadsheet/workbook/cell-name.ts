@@ -1,3 +1,5 @@
+import { toLetters } from '../../../../../../../../resources/skills-shared/cells.mjs'
+
 /** Cells as workbooks name them, such as "AB12"; here both are counted from 0. */
 export interface CellPlace {
   row: number
@@ -13,9 +15,4 @@ export function readCellName(name: string): CellPlace | undefined {
   return { row: Number(digits) - 1, column: column - 1 }
 }
 
-export function columnLetters(column: number): string {
-  const rest = Math.floor(column / 26)
-  return (rest ? columnLetters(rest - 1) : '') + String.fromCharCode(65 + (column % 26))
-}
-
-export const cellName = (row: number, column: number) => `${columnLetters(column)}${row + 1}`
+export const cellName = (row: number, column: number) => `${toLetters(column + 1)}${row + 1}`

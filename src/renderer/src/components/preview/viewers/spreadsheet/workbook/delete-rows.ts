@@ -2,10 +2,12 @@
  * Takes rows out of a sheet. What lies below moves up, and with it everything in the workbook that names a cell there:
  * formulas, merged cells, tables, charts, notes.
  */
+
+import { changeReferences } from '../../../../../../../../resources/skills-shared/references.mjs'
 import type { Archive } from './archive.ts'
 import { cellName, readCellName } from './cell-name.ts'
 import type { SheetPart } from './read-xlsx.ts'
-import { changeReferences, createRemoval, type Removal } from './references.ts'
+import { createRemoval, type Removal } from './references.ts'
 import { elements, splitSheet, unshareFormulas } from './write-cells.ts'
 import { attribute, decodeXml, encodeXml, prefixOf } from './xml.ts'
 
@@ -145,7 +147,7 @@ function moveFormulas(xml: string, isOwn: boolean, sheetName: string, { moveArea
   return xml.replace(pattern, (whole, start: string, _name, text: string, end: string, result = '') => {
     const formula = decodeXml(text)
     let isSmaller = formula.includes('[')
-    const moved = changeReferences(formula, (area, sheet) => {
+    const moved = changeReferences(formula, (area: string, sheet: string | undefined) => {
       const isMeant = sheet === undefined ? isOwn : sheet.toLowerCase() === sheetName.toLowerCase()
       if (!isMeant) return area
       const left = moveArea(area)

@@ -1,45 +1,4 @@
-/** The cells that a formula names, and what becomes of them when it or they move. */
-import { columnLetters, readCellName } from './cell-name.ts'
-
-const CELL = String.raw`\$?[A-Z]{1,3}\$?[1-9]\d{0,6}`
-const AREA = String.raw`${CELL}(?::${CELL})?|\$?[A-Z]{1,3}:\$?[A-Z]{1,3}|\$?\d+:\$?\d+`
-const SHEET = String.raw`'(?:[^']|'')+'|(?:\[\d+\])?[\p{L}_][\p{L}\p{N}_.]*`
-/** Texts, references, columns of tables, and other words: only the second kind has groups. */
-const PARTS = new RegExp(
-  String.raw`"(?:[^"]|"")*"|(?:(${SHEET})!)?(${AREA})(?![\p{L}\p{N}_.(\[!])|\[(?:[^\[\]]|\[[^\[\]]*\])*\]|[\p{L}\p{N}_.$\\]+`,
-  'gu',
-)
-
-/** `change` gets the area and the sheet that stands before it; without an answer the area is gone. */
-export function changeReferences(
-  formula: string,
-  change: (area: string, sheet: string | undefined) => string | undefined,
-): string {
-  return formula.replace(PARTS, (whole, sheet: string | undefined, area: string | undefined) => {
-    if (!area) return whole
-    const name = sheet?.startsWith("'") ? sheet.slice(1, -1).replaceAll("''", "'") : sheet
-    const changed = change(area, name)
-    return changed === area ? whole : `${sheet ? `${sheet}!` : ''}${changed ?? '#REF!'}`
-  })
-}
-
-/** What a formula says in a cell so many rows and columns further on. */
-export const moveFormula = (formula: string, rows: number, columns: number) =>
-  changeReferences(formula, (area) => {
-    const corners = area.split(':').map((corner) => {
-      const [, fixedColumn = '', letters = '', fixedRow = '', digits = ''] =
-        /^(\$?)([A-Z]*)(\$?)(\d*)$/.exec(corner) ?? []
-      const column =
-        letters && !fixedColumn ? (readCellName(`${letters}1`)?.column ?? 0) + columns : undefined
-      // Of a whole row, such as 3:3 or $3:$3, the sign before the number is taken for the column's.
-      const row = digits && !(letters ? fixedRow : fixedColumn) ? Number(digits) + rows : undefined
-      if ((column ?? 0) < 0 || (row ?? 1) < 1) return undefined
-      return (
-        fixedColumn + (column === undefined ? letters : columnLetters(column)) + fixedRow + (row ?? digits)
-      )
-    })
-    return corners.includes(undefined) ? undefined : corners.join(':')
-  })
+/** What becomes of the cells that a formula names when rows are taken out of a sheet. */
 
 /** Rows that are taken out of a sheet, counted from 0 and in their order. */
 export function createRemoval(removed: number[]) {

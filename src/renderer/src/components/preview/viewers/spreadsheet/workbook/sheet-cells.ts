@@ -1,6 +1,7 @@
 /** The cells of a sheet as they stand in its XML, and their formulas. */
+
+import { moveFormula } from '../../../../../../../../resources/skills-shared/references.mjs'
 import { type CellPlace, readCellName } from './cell-name.ts'
-import { moveFormula } from './references.ts'
 import { attribute, decodeXml, prefixOf } from './xml.ts'
 
 export interface CellPart {

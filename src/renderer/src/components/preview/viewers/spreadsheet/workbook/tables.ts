@@ -1,4 +1,5 @@
 /** The first row of a table names its columns; both must say the same, or the workbook counts as damaged. */
+import { TABLE_REFERENCE } from '../../../../../../../../resources/skills-shared/formula.mjs'
 import type { Archive } from './archive.ts'
 import { type CellPlace, cellName, readCellName } from './cell-name.ts'
 import { type CellValues, plainValue } from './cell-values.ts'
@@ -91,13 +92,10 @@ export async function growTables(
   }
 }
 
-/** `Sales[Amount]` and `Sales[[#This Row],[Amount]]`. */
-const REFERENCE = /([\p{L}_\\][\p{L}\p{N}_.\\]*)\[(?:[^[\]]|\[[^[\]]*\])*\]/gu
-
 async function renameInFormulas(archive: Archive, renamed: Map<string, Map<string, string>>): Promise<void> {
   // All at once: two columns may have taken each other's names.
   const rename = (formula: string) =>
-    formula.replace(REFERENCE, (reference, table: string) => {
+    formula.replace(TABLE_REFERENCE, (reference, table: string) => {
       const names = renamed.get(table.toLowerCase())
       return reference.replace(/\[(@?)([^[\]]+)\]/g, (_, row, name) => `[${row}${names?.get(name) ?? name}]`)
     })

@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import { read, utils, write } from '@e965/xlsx'
 import { describe, expect, test } from 'vitest'
 import { makeWorkbook, readParts, SALES_ROWS } from '#tests/support/workbook.ts'
+import { changeReferences, moveFormula } from '../../../../../../../../resources/skills-shared/references.mjs'
 import { openArchive } from './archive.ts'
 import type { PackedSheet } from './packed-sheet.ts'
-import { changeReferences, createRemoval, moveFormula } from './references.ts'
+import { createRemoval } from './references.ts'
 import { unpackSheet } from './unpack-sheet.ts'
 import type { ChangedSheet } from './workbook-request.ts'
 import { readXls, readXlsSheet, saveXls } from './xls.ts'
@@ -390,7 +391,7 @@ describe('references in formulas', () => {
   test('of another sheet or file stay as they are', () => {
     const sheets: (string | undefined)[] = []
     const formula = "Other!A5+'It''s 5'!A5+[1]Other!A5"
-    changeReferences(formula, (area, sheet) => {
+    changeReferences(formula, (area: string, sheet: string | undefined) => {
       sheets.push(sheet)
       return area
     })

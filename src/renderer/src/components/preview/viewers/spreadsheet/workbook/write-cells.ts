@@ -1,8 +1,9 @@
 /** Writes values into the cells of a sheet and leaves everything else of it as it stands, byte by byte. */
+
+import { moveFormula } from '../../../../../../../../resources/skills-shared/references.mjs'
 import { type CellPlace, cellName, readCellName } from './cell-name.ts'
 import { type CellValues, plainValue, refuseFormulaOfMany } from './cell-values.ts'
 import { columnStylesOf } from './read-xlsx.ts'
-import { moveFormula } from './references.ts'
 import { cellsOf } from './sheet-cells.ts'
 import type { Styles } from './styles.ts'
 import type { ChangedSheet } from './workbook-request.ts'
