@@ -15,8 +15,8 @@ test.each([
   ['no remark', 'rem first\r\ncd src\n:: then\n# build & test\ndir', 'cd src&dir'],
   [
     'closed texts',
-    `git commit -m "Don't"\necho don't\necho 'a'`,
-    `git commit -m "Don't"&echo don't&echo 'a'`,
+    `git commit -m "Don't"\necho (if any) don't\necho 'a'`,
+    `git commit -m "Don't"&echo (if any) don't&echo 'a'`,
   ],
   ['a line that goes on', 'copy a ^\r\n  b\ndir &&\ncd', 'copy a   b&dir &&cd'],
   ['the value alone', 'set A=1\nnode a.js', 'set A=1&node a.js'],

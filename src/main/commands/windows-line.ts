@@ -23,7 +23,7 @@ export function toWindowsLine(command: string): string {
 
 /** Whatever followed an "if" or "for" in its line would belong to it. */
 const standAlone = (line: string, at: number, { length }: string[]) =>
-  at < length - 1 && /(^|[&|(])\s*@?(if|for)\b/i.test(line) ? `(${line})` : line
+  at < length - 1 && /(^|[&|])\s*@?(if|for)\b/i.test(line) ? `(${line})` : line
 
 /** A blank before the sign would end up in the value of a "set". */
 const joinLines = (before: string, line: string) => `${before}${/[&|]$/.test(before) ? '' : '&'}${line}`
