@@ -23,13 +23,6 @@ const ANSWERS = [
   { kind: 'proxyFailed', status: 407 },
   { kind: 'timedOut', status: 408 },
   { kind: 'intercepted', status: 511 },
-  /** Servers that know no such path: mostly the end of the address is missing. */
-  {
-    kind: 'noModelServer',
-    status: 405,
-    words:
-      /Unexpected endpoint or method|Invalid URL \(|404 page not found|Cannot POST|"detail": ?"Not Found"|<title>404/i,
-  },
   {
     kind: 'unknownModel',
     status: 404,
@@ -56,11 +49,20 @@ function isBeyondLimit(message: string): boolean {
   return Number(requested) > Number(limit) || /extra usage is required for long context/i.test(message)
 }
 
+/** Servers that know no such path: mostly the end of the address is missing. One of them calls it a success. */
+const NO_SUCH_PATH =
+  /Unexpected endpoint or method|Invalid URL \(|404 page not found|Cannot POST|"detail": ?"Not Found"|<title>404/i
+
+/** Behind any other status, the same words are about a picture or the like. */
+const isWrongPath = (status: number | undefined, message: string): boolean =>
+  status === 405 || ((status === 404 || status === 200) && NO_SUCH_PATH.test(message))
+
 /** What happened, by what the host knows or the service says of it; undefined when no server was reached. */
 export function findFailureKind({ message: said, status, words, errorType = '' }: Failure) {
   if (words) return words.reason === 'unreachable' ? undefined : words.reason
   const message = `${said} ${errorType}`.trim()
   if (isBeyondLimit(message)) return 'tooLong'
+  if (isWrongPath(status, message)) return 'noModelServer'
   const answer = ANSWERS.find(
     (known) =>
       ('status' in known && known.status === status) || ('words' in known && known.words.test(message)),

@@ -117,6 +117,7 @@ test.each([
   [400, '{"message":"Invalid model: mistral-huge","type":"invalid_model"}', 'unknownModel'],
   [404, '{"error":{"message":"model \\"m\\" not found, try pulling it first"}}', 'unknownModel'],
   [404, '404 page not found', 'noModelServer'],
+  [400, '{"error":{"message":"No picture there: 404 page not found"}}', 'requestRefused'],
   [404, '{"detail":"Not Found"}', 'noModelServer'],
   [200, '{"error":"Unexpected endpoint or method. (POST /chat/completions)"}', 'noModelServer'],
   [400, 'length of prompt_tokens (57535) must be less than max_seq_len (32768)', 'tooLong'],
