@@ -33,7 +33,12 @@ interface Options extends Partial<AgentLoopConfig> {
   onEvent?(event: AgentEvent): void
 }
 
-async function run(script: Script, { approve, type = 'openai-chat', onEvent, ...config }: Options = {}) {
+const allow = async () => true
+
+async function run(
+  script: Script,
+  { approve = allow, type = 'openai-chat', onEvent, ...config }: Options = {},
+) {
   page.model.setScript(script)
   const { runAgentLoop } = await import('./agent-loop.ts')
   const baseUrl = type === 'anthropic' ? page.model.address : `${page.model.address}/v1`

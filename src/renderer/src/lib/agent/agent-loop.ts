@@ -12,12 +12,11 @@ import { runToolCalls } from './run-tool-calls.ts'
 import { noteToolCallIds } from './tool-call-ids.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall, LoopEndReason, ToolCallResult } from './types.ts'
 
-/** Without `onApprovalNeeded` nobody is asked and every call is run: leave it out only where all are harmless. */
 export async function* runAgentLoop(
   messages: UnifiedMessage[],
   config: AgentLoopConfig,
   toolContext: ToolContext,
-  onApprovalNeeded?: ApproveToolCall,
+  approve: ApproveToolCall,
 ): AsyncGenerator<AgentEvent, void> {
   yield { type: 'loop_start' }
   const { maxIterations = 0, signal, messageQueue } = config
@@ -42,7 +41,7 @@ export async function* runAgentLoop(
     conversation.add(answer.message)
     if (!answer.calls.length) return yield end('completed')
 
-    const toolResults = yield* runToolCalls(answer.calls, config, toolContext, onApprovalNeeded)
+    const toolResults = yield* runToolCalls(answer.calls, config, toolContext, approve)
     if (!toolResults) return yield end('aborted')
     conversation.add(toResultMessage(toolResults))
     yield { type: 'iteration_end', stopReason: 'tool_use', toolResults }

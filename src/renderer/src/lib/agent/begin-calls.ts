@@ -20,7 +20,7 @@ export interface BegunCall {
 export function prepareCalls(
   { tools, registry, refuseCall }: AgentLoopConfig,
   context: ToolContext,
-  approve: ApproveToolCall | undefined,
+  approve: ApproveToolCall,
 ) {
   const handlers = registry ?? toolRegistry
   const { bot } = context

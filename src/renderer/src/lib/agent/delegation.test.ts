@@ -110,7 +110,7 @@ const team = (sessionId: string) => parts.useTeamStore.getState().getSessionTeam
 const pending = (sessionId: string) =>
   parts.useAgentStore.getState().sessionToolCallsCache[sessionId]?.pending ?? []
 const run = async (tool: string, input: Record<string, unknown>, sessionId: string) => {
-  const caller = { tools: [], approve: undefined }
+  const caller = { tools: [], approve: async () => true }
   const context = { sessionId, caller } as Partial<ToolContext> as ToolContext
   return JSON.parse(String((await parts.toolRegistry.execute(tool, input, context)).content))
 }

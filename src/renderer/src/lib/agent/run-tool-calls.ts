@@ -1,6 +1,5 @@
 /** Runs the tool calls of one answer, one after another; only sub-agents that are called in a row begin together. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import type { CallFailure } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { ending } from '../../stores/chat/call-endings.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
@@ -13,7 +12,7 @@ export async function* runToolCalls(
   calls: GeneratedCall[],
   config: AgentLoopConfig,
   context: ToolContext,
-  approve: ApproveToolCall | undefined,
+  approve: ApproveToolCall,
 ): AsyncGenerator<AgentEvent, ToolCallResult[] | undefined> {
   const { signal } = config
   const { needsApproval, findPlace, takeTogether, begin } = prepareCalls(config, context, approve)
@@ -24,13 +23,13 @@ export async function* runToolCalls(
     if (!begun.has(given.id)) {
       const requiresApproval = needsApproval(given)
       const call = { ...toCall(given), requiresApproval }
-      if (requiresApproval && approve) {
+      if (requiresApproval) {
         const toolCall = { ...call, status: 'pending_approval', workingFolder: findPlace(given) } as const
         yield { type: 'tool_call_approval_needed', toolCall }
-        const answer = await unlessAborted(approve(toolCall, signal), signal)
+        const isAllowed = await unlessAborted(approve(toolCall, signal), signal)
         if (signal.aborted) return undefined
-        if (answer !== true) {
-          yield refuse(toolCall, answer || ending('denied'))
+        if (!isAllowed) {
+          yield deny(toolCall)
           continue
         }
       }
@@ -56,7 +55,8 @@ export async function* runToolCalls(
   }
   return results
 
-  function refuse(call: Omit<ToolCallState, 'status'>, failure: CallFailure): AgentEvent {
+  function deny(call: ToolCallState): AgentEvent {
+    const failure = ending('denied')
     const result = { toolUseId: call.id, content: failure.error, isError: true, failure }
     results.push(result)
     return { type: 'tool_call_result', toolCall: { ...call, status: 'error', failure }, result }

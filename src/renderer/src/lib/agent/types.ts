@@ -48,12 +48,12 @@ export interface ContextLimits {
   remind?: (() => string[]) | undefined
 }
 
-/** The signal is that of the run that makes the call. A failure refuses it too, and says why. */
-export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean | CallFailure>
+/** The signal is that of the run that makes the call. */
+export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean>
 
 /** What a tool learns of the run that calls it, so that others can go on with the same rights. */
 export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'registry'> {
-  approve: ApproveToolCall | undefined
+  approve: ApproveToolCall
 }
 
 /** With these an attempt shows the first of its answer: it takes the place of what stood there for want of it. */
