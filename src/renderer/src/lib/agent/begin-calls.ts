@@ -70,7 +70,7 @@ export function prepareCalls(
     begin(call: GeneratedCall, running: ToolCallState): BegunCall {
       const refusal = refuse(call)
       if (refusal) return { running, answer: Promise.resolve(refusal) }
-      const caller = { tools: tools.filter((tool) => !refuseCall?.(tool.name)), registry, approve }
+      const caller = { tools: tools.filter((tool) => !refuseCall?.(tool.name)), approve }
       const keepReplaced = (replaced: ReplacedText) => {
         begun.replaced = replaced
       }

@@ -25,7 +25,7 @@ export interface AgentLoopConfig {
   /** Offered with every request. No other tool is run, whatever the model calls. */
   tools: ToolDefinition[]
   /** Where they are found; by default among those of the whole application. */
-  registry?: ToolRegistry | undefined
+  registry?: ToolRegistry
   /** Why a tool that is offered may not be called any more. The model goes on being offered it. */
   refuseCall?(name: string): CallFailure | undefined
   signal: AbortSignal
@@ -52,7 +52,7 @@ export interface ContextLimits {
 export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean>
 
 /** What a tool learns of the run that calls it, so that others can go on with the same rights. */
-export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'registry'> {
+export interface CallingRun extends Pick<AgentLoopConfig, 'tools'> {
   approve: ApproveToolCall
 }
 

@@ -39,7 +39,6 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
   const work = await workUnseen({
     messages: [formatInputAsMessage(input)],
     config: {
-      registry: caller?.registry,
       maxIterations: definition.maxIterations,
       provider: await configure(config),
       tools: selectTools(config),

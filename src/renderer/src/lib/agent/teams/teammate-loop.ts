@@ -76,7 +76,6 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
   const work = await workUnseen({
     messages: [{ id: nanoid(), role: 'user', content: withoutOwnTags(prompt), createdAt: Date.now() }],
     config: {
-      registry: caller?.registry,
       provider: { ...config, systemPrompt: await brief(toolContext, assignment) },
       tools: selectTools(toolContext),
       signal,
