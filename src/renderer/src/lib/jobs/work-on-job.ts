@@ -76,7 +76,7 @@ export async function workOnJob(
       ...place,
       ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState, deliversTo: channel },
     },
-    // Nobody is there to be asked.
+    // Nobody is there to be asked. What the people of a bot's chat may not have called is refused as it begins.
     approve: async () => true,
     hear(event) {
       follow(event)
