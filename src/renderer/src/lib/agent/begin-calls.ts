@@ -52,9 +52,9 @@ export function prepareCalls(
     needsApproval,
 
     /** Where the call works, for the user to decide on. */
-    findPlace({ name, input }: GeneratedCall): ToolCallState['workingFolder'] {
+    async findPlace({ name, input }: GeneratedCall): Promise<ToolCallState['workingFolder']> {
       const { sshConnectionId, workingFolder } = context
-      const folder = handlers.get(name)?.folderOf?.(input, context) ?? workingFolder
+      const folder = (await handlers.get(name)?.findFolder?.(input, context)) ?? workingFolder
       // Without a name, a server gives the folder that one gets into there.
       const path = folder || (sshConnectionId && '~')
       return path ? { path, sshConnectionId } : undefined

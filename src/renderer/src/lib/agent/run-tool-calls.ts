@@ -24,7 +24,9 @@ export async function* runToolCalls(
       const requiresApproval = needsApproval(given)
       const call = { ...toCall(given), requiresApproval }
       if (requiresApproval) {
-        const toolCall = { ...call, status: 'pending_approval', workingFolder: findPlace(given) } as const
+        const workingFolder = await unlessAborted(findPlace(given), signal)
+        if (signal.aborted) return undefined
+        const toolCall = { ...call, status: 'pending_approval', workingFolder } as const
         yield { type: 'tool_call_approval_needed', toolCall }
         const isAllowed = await unlessAborted(approve(toolCall, signal), signal)
         if (signal.aborted) return undefined

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
@@ -169,6 +169,24 @@ test('a command works in the folder that it names', async () => {
   expect(await start({ command: 'ls', cwd: 'gone' }).answer).toMatchObject({
     error: expect.stringContaining('gone'),
   })
+})
+
+test('a question names the folder in which a command runs, wherever links lead', async () => {
+  const workingFolder = join(app.home, 'opened')
+  mkdirSync(join(app.home, 'kept/src/js'), { recursive: true })
+  symlinkSync('kept', workingFolder)
+  symlinkSync('../dist', join(app.home, 'kept/out'))
+  symlinkSync('src', join(app.home, 'kept/short'))
+  const context = { workingFolder, signal: new AbortController().signal, ipc }
+  const named = ['out', 'out/gone', 'short/js', join(workingFolder, 'src'), app.home, undefined]
+  expect(await Promise.all(named.map((cwd) => bash.findFolder?.({ cwd }, context)))).toEqual([
+    join(app.home, 'dist'),
+    join(app.home, 'dist/gone'),
+    join(workingFolder, 'src/js'),
+    join(workingFolder, 'src'),
+    app.home,
+    workingFolder,
+  ])
 })
 
 test('git does not wait for the editor of its user, and takes each that a command names', async () => {

@@ -6,10 +6,10 @@ import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { detach, isAnnouncement, isDetached, tellDetached } from './detached-command.ts'
 import { noteTold, takeEndedCommands } from './ended-commands.ts'
-import { namesOwnFolder } from './file-reach.ts'
+import { getRealPath, namesOwnFolder } from './file-reach.ts'
 import { createLiveOutput } from './live-output.ts'
 import { isLikelyLongRunningCommand } from './long-running-command.ts'
-import { normalizePath, resolveToolPath } from './tool-paths.ts'
+import { beginsAtHome, isInside, normalizePath, resolveToolPath } from './tool-paths.ts'
 import type { CallAnswer, ToolContext, ToolHandler } from './tool-types.ts'
 
 const DEFAULT_BASH_TIMEOUT_MS = 600_000
@@ -84,7 +84,7 @@ export const bashHandler: ToolHandler = {
     if (namesOwnFolder(`${folder} ${input.command}`, context)) return bot ? true : 'each time'
     return !bot?.permissions.allowShell
   },
-  folderOf,
+  findFolder,
 }
 
 /** What a command has printed says why it has failed. */
@@ -103,6 +103,24 @@ function folderOf({ cwd }: Record<string, unknown>, context: ToolContext): strin
   const path = resolveToolPath(cwd, context)
   // Who is asked reads where it leads, however often it goes back and forth.
   return /(^|[\\/])\.\.([\\/]|$)/.test(path) ? normalizePath(path) : path
+}
+
+/** For the question, which else would name a link of the folder and not the place that is at stake. */
+async function findFolder(input: Record<string, unknown>, context: ToolContext): Promise<string | undefined> {
+  const { workingFolder } = context
+  const folder = folderOf(input, context)
+  if (!folder || folder === workingFolder || beginsAtHome(folder)) return folder
+  try {
+    const [real, root] = await Promise.all([
+      getRealPath(folder, context),
+      workingFolder && getRealPath(workingFolder, context),
+    ])
+    // The user knows his folder by the name under which he has opened it.
+    return root && isInside(real, root) ? workingFolder + real.slice(root.length) : real
+  } catch {
+    // No command runs there either.
+    return folder
+  }
 }
 
 function readTimeout(input: unknown): number {

@@ -20,7 +20,7 @@ export interface ToolHandler {
   /** The one file that a call changes, and nothing else. */
   changedFile?(input: Record<string, unknown>): unknown
   /** Where a call works, when not in the working folder. The user decides on that, too. */
-  folderOf?(input: Record<string, unknown>, context: ToolContext): string | undefined
+  findFolder?(input: Record<string, unknown>, context: ToolContext): Promise<string | undefined>
   /** How a model gets an input across that was longer than its answer may be. */
   whenCutOff?: string
 
