@@ -133,7 +133,12 @@ const send = (file_path: string, expected = REFUSED): [string, object, RegExp] =
   expected,
 ]
 
-test.each<[string, object, RegExp]>([
+/** Windows lets only administrators make links. */
+const isPossible = (call: object) =>
+  process.platform === 'linux' || !/"(\.\/)?link/.test(JSON.stringify(call))
+const testEach = (calls: [string, object, RegExp][]) => test.each(calls.filter(isPossible))
+
+testEach([
   read('HOME/.ssh/id_rsa'),
   read('~/.ssh/id_rsa'),
   read('../../../../../.ssh/id_rsa'),
