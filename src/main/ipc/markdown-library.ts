@@ -3,9 +3,10 @@
  * a copy of each file that it lacks.
  */
 import { existsSync } from 'node:fs'
-import { readdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getDataDir } from '../data-directory.ts'
+import { listEntries } from '../list-entries.ts'
 import { replaceFile } from '../replace-file.ts'
 import { RESOURCES } from '../resources.ts'
 
@@ -37,6 +38,6 @@ export async function installBundledFiles(library: Library, logTag: string): Pro
 }
 
 export async function listMarkdownFiles(folder: string): Promise<string[]> {
-  const entries = await readdir(folder, { withFileTypes: true })
+  const entries = await listEntries(folder)
   return entries.filter((entry) => !entry.isDirectory() && entry.name.endsWith('.md')).map(({ name }) => name)
 }
