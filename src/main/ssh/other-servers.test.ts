@@ -245,16 +245,30 @@ test('a line that is cut in the middle of a save leaves the old text or the new 
   }
 })
 
-test('what a command has printed belongs to it, however long after its exit code it comes', async () => {
-  const server = await startOtherSshServer({ delay: 700 })
+test.each([
+  ['late output', { delay: 700 }],
+  ['late exit code', { exitsLate: true }],
+])('what a command has printed belongs to it, and so does its exit code: %s', async (id, differences) => {
+  const server = await startOtherSshServer(differences)
   onTestFinished(server.close)
-  await save('late', server.connection)
-  const request = { connectionId: 'late', command: 'sleep 1 & echo late; echo error >&2; exit 3' }
+  await save(id, server.connection)
+  const request = { connectionId: id, command: 'sleep 1 & echo late; echo error >&2; exit 3' }
   expect(await app.invoke('SshService.execCommand', request)).toEqual({
     exitCode: 3,
     stdout: 'late\n',
     stderr: 'error\n',
   })
+})
+
+test('a server with a single session says so to all who need a second one', async () => {
+  const server = await startSshServer(['MaxSessions 1'])
+  onTestFinished(server.close)
+  await save('single', server.connection)
+  await app.invoke('SshService.listDir', { connectionId: 'single', path: '~' })
+  const request = { connectionId: 'single', publicKey: 'ssh-ed25519 AAAA' }
+  const install = () => app.invoke('SshService.installPublicKey', request)
+  for (const answer of [...(await Promise.all([install(), install()])), await install()])
+    expect(answer).toMatchObject({ words: { reason: 'tooFewSessions' } })
 })
 
 test('a server that has refused commands for a while runs the next one', async () => {

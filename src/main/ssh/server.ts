@@ -34,7 +34,9 @@ export class Server {
   readonly #connect: () => Promise<Line>
   #opened: Opened | undefined
   #refusal: { failure: unknown; until: number; pause: number } | undefined
+  /** With those that wait for their channel. */
   #running = 0
+  readonly #begun = new Set<ClientChannel>()
   readonly #left = new Set<ClientChannel>()
   readonly #waiting: (() => void)[] = []
   readonly #uncleaned: (() => Promise<unknown>)[] = []
@@ -70,7 +72,9 @@ export class Server {
     // The oldest of them loses its output.
     if (this.#running + this.#left.size > MOST_COMMANDS) this.#left.values().next().value?.close()
     try {
-      return await this.startAtOnce(command)
+      const channel = await this.startAtOnce(command)
+      this.#begun.add(channel)
+      return channel
     } catch (error) {
       this.#makeRoom()
       throw error
@@ -98,7 +102,7 @@ export class Server {
       } catch (error) {
         if (error instanceof ConnectionFailure) throw error
         const isFull = error instanceof Error && 'reason' in error
-        if (isFull && this.#running <= 1 && performance.now() > patientUntil) throw tooFewSessions(error)
+        if (isFull && !this.#begun.size && performance.now() > patientUntil) throw tooFewSessions(error)
         if (!isFull) closeRefused(line)
         // Some servers refuse a command now and then, when it begins as another one ends.
         if (!isFull && ++refusals === MOST_REFUSALS) throw commandRefused(error)
@@ -109,8 +113,12 @@ export class Server {
 
   /** What it has left running in the background may go on printing, as long as nobody else needs the channel. */
   leaveCommand(channel: ClientChannel): void {
+    this.#begun.delete(channel)
     this.#makeRoom()
-    if (!channel.writable && !channel.readable) return
+    if (!channel.writable && !channel.readable) {
+      channel.close()
+      return
+    }
     this.#left.add(channel)
     channel.once('close', () => this.#left.delete(channel))
     // Each keeps what has arrived. A server that closes none of them would fill the memory.

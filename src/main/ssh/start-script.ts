@@ -40,6 +40,8 @@ export async function startScript(
   // At the first level below an SSH server, bash reads what is meant for terminals, greetings included.
   const { mark, env: marked } = markCommand({ ...env, SHLVL: '1' })
   const channel = await server.startCommand(SHELL)
+  // Its client would close it as soon as both outputs have ended, and some servers tell the exit code only then.
+  channel.destroy = () => channel
   const leader = Promise.withResolvers<string>()
   const stdout = channel.pipe(new TextOutput(leader.resolve, encoding))
   const stderr = channel.stderr.pipe(new TextOutput())

@@ -41,6 +41,8 @@ interface Differences {
   room?: number
   /** What commands print comes so many milliseconds later, also than their exit code. */
   delay?: number
+  /** Tells how a command has ended some time after the end of its output. */
+  exitsLate?: boolean
   /** What commands find in the place of the user's home folder, as where only files have a root of their own. */
   shellHome?: string
   /** It knows neither owners nor rights, and runs nothing, as in front of a storage in the cloud. */
@@ -52,6 +54,7 @@ export async function startOtherSshServer({
   delay = 0,
   shellHome,
   hasFilesAlone = false,
+  exitsLate = false,
 }: Differences = {}): Promise<OtherSshServer> {
   const home = mkdtempSync(join(tmpdir(), 'zenthari-other-'))
   const env = { ...process.env, HOME: home }
@@ -94,10 +97,11 @@ export async function startOtherSshServer({
     shell.stdout.on('data', (piece) => setTimeout(() => channel.write(piece), delay))
     shell.stderr.on('data', (piece) => setTimeout(() => channel.stderr.write(piece), delay))
     shell.on('exit', (code, signal) => {
-      if (signal) channel.exit(signal)
+      if (exitsLate) exitLate(channel, code ?? 1)
+      else if (signal) channel.exit(signal)
       else channel.exit(code ?? 1)
     })
-    shell.on('close', () => setTimeout(() => channel.end(() => channel.close()), delay))
+    if (!exitsLate) shell.on('close', () => setTimeout(() => channel.end(() => channel.close()), delay))
   }
   let refusesCommands = hasFilesAlone
   const serve = (client: Connection) => {
@@ -183,3 +187,18 @@ function nameOne(asked: Buffer, name: string): Buffer {
 
 const refuse = (asked: Buffer) =>
   withLength(Buffer.concat([Buffer.of(STATUS), asked.subarray(5, 9), Buffer.of(0, 0, 0, UNKNOWN), NOTHING]))
+
+interface OwnParts {
+  outgoing: { id: number }
+  _client: { _protocol: { exitStatus(channel: number, code: number): void } }
+}
+
+/** The library itself would tell it before the end of the output, or not at all. */
+function exitLate(channel: ServerChannel, code: number): void {
+  const { outgoing, _client } = channel as unknown as OwnParts
+  setTimeout(() => channel.eof(), 100)
+  setTimeout(() => {
+    _client._protocol.exitStatus(outgoing.id, code)
+    channel.close()
+  }, 500)
+}
