@@ -23,7 +23,7 @@ export function leaveOutFiltered(messages: UnifiedMessage[]): UnifiedMessage[] {
     if (!isFiltered) continue
     const asked = messages.slice(0, index).findLastIndex(isTask)
     const earlier = messages.slice(0, asked + 1)
-    const answered = earlier.findLastIndex((message) => message.role === 'assistant' && hasBegun(message))
+    const answered = earlier.findLastIndex((message) => message.role === 'assistant' && !hasFailed(message))
     // It may as well have meant what was asked before, if that has no answer either.
     const start = earlier.findIndex((message, at) => at > answered && isTask(message))
     const next = messages.findIndex((message, at) => at > index && isTask(message))
@@ -37,6 +37,10 @@ export function leaveOutFiltered(messages: UnifiedMessage[]): UnifiedMessage[] {
     .filter((message) => !left.has(message))
     .map((message) => beginWith(told.get(message), message))
 }
+
+/** Before its first word. One that was whole may be silent, as in a group. */
+const hasFailed = (answer: UnifiedMessage): boolean =>
+  !hasBegun(answer) && blocksOf(answer).some(({ type }) => type === 'failure' || type === 'cut_off')
 
 /** Some filters refuse the request, or report a failure in the middle of the answer: to its user that is an end like any other. */
 export function endFiltered(provider: APIProvider): APIProvider {

@@ -46,6 +46,17 @@ test.each<[string, UnifiedMessage[], unknown[]]>([
     ],
   ],
   [
+    'a filter takes what it has refused, and nothing of what was heard in silence before',
+    [
+      userSays('Lunch?'),
+      modelSays(''),
+      userSays('Something rude'),
+      modelSays([{ type: 'cut_off', reason: 'filter' }]),
+      userSays('Thanks'),
+    ],
+    [['user', 'Lunch?\n\nThanks']],
+  ],
+  [
     'what was said behind a call in the same answer stays before its result',
     [
       question,
