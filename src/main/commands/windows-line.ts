@@ -9,6 +9,9 @@ const WRITE_UTF8 = '%SystemRoot%\\System32\\chcp.com 65001 >nul'
 
 const NOT_RUN = 'Nothing was run, since cmd.exe takes lines only one by one:'
 
+/** Where a command may begin: a batch file that is written by `echo set A=1> a.bat` sets nothing yet. */
+const SET = /(?:^|[&|(]|\bdo)\s*@?set\s+(?:\/\w\s+)?"?([^\s"=]+)=/gi
+
 export function toWindowsLine(command: string): string {
   const lines = command
     // A line that goes on below.
@@ -42,8 +45,7 @@ function checkLines(lines: string[]): void {
       )
     changed.add('errorlevel')
     if (/\b(cd|chdir|pushd|popd)\b/i.test(line)) changed.add('cd')
-    for (const [, name = ''] of line.matchAll(/\bset\s+(?:\/\w\s+)?"?([^\s"=]+)=/gi))
-      changed.add(name.toLowerCase())
+    for (const [, name = ''] of line.matchAll(SET)) changed.add(name.toLowerCase())
   }
 }
 
