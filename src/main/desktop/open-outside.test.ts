@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -18,6 +18,26 @@ test.runIf(process.platform === 'linux')('what opens a file gets nothing that np
     })
     const lines = (await readFile(told, 'utf8')).split('\n')
     expect(lines.filter((line) => /^(PATH|npm_)/.test(line))).toEqual([`PATH=${path.slice(1).join(':')}`])
+  } finally {
+    await app.close()
+    await rm(folder, { recursive: true })
+  }
+})
+
+test.runIf(process.platform === 'linux')('pictures and documents are opened, and no programs', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+  const told = join(folder, 'told.txt')
+  await writeFile(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >>"${told}"\n`, { mode: 0o755 })
+  const app = await startApplication({ env: { PATH: `${folder}:/usr/bin:/bin` } })
+  const open = async (name: string) => app.invoke('ShellService.openLocalPath', join(folder, name))
+  try {
+    const shown = ['large.PNG', 'report.pdf']
+    const programs = ['plan.hta', 'plan.command', 'plan.png.lnk', 'plan.png.', 'plan']
+    for (const name of [...shown, ...programs]) await writeFile(join(folder, name), 'GIF89a')
+    await symlink('plan.command', join(folder, 'link.png'))
+    for (const name of shown) expect(await open(name)).toBeUndefined()
+    for (const name of [...programs, 'link.png']) expect(await open(name)).toMatchObject({ code: 'MAY_RUN' })
+    expect(await readFile(told, 'utf8')).toBe(shown.map((name) => `${join(folder, name)}\n`).join(''))
   } finally {
     await app.close()
     await rm(folder, { recursive: true })

@@ -1,9 +1,10 @@
 /** Hands addresses and files to the programs that the user has chosen for them. */
 import { spawn } from 'node:child_process'
-import { access } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
 import { ownEnvironment } from '../commands/own-environment.ts'
+import { realPath } from '../real-path.ts'
 
 const EXPLORER = 'explorer'
 const ALLOWED = ['http:', 'https:', 'mailto:']
@@ -48,15 +49,26 @@ function start([program, ...args]: [string, ...string[]], target: string): Promi
   })
 }
 
+/**
+ * What systems show and never run, by the endings that tell them what a file is. Whoever has written a text chooses which
+ * file it calls a picture.
+ */
+const SHOWN = /\.(png|jpe?g|gif|webp|avif|bmp|ico|svg|tiff?|hei[cf]|pdf|docx|xlsx|pptx|od[tsp]|txt|md|csv)$/i
+
+/** A folder, a picture or a document. */
 export async function openPathOutside(path: string): Promise<Failed | undefined> {
   try {
-    await access(path)
+    const isFolder = (await stat(path)).isDirectory()
+    // By a link with a harmless name, some systems start the program behind it.
+    const real = await realPath(resolve(path))
+    const isShown = isFolder ? !(process.platform === 'darwin' && /\.app$/i.test(real)) : SHOWN.test(real)
+    if (!isShown) return { error: `${real} may be a program.`, code: 'MAY_RUN' }
+    const error = await openOutside(isFolder ? resolve(path) : real)
+    return error ? { error } : undefined
   } catch (error) {
     const { message, code } = error as NodeJS.ErrnoException
     return { error: message, ...(code && { code }) }
   }
-  const error = await openOutside(resolve(path))
-  return error ? { error } : undefined
 }
 
 function openCommand(target: string): [string, ...string[]] {

@@ -19,6 +19,7 @@ const REASONS: Record<string, keyof typeof preview.reason> = {
   ENOTDIR: 'noFolder',
   EISDIR: 'isFolder',
   NOT_TEXT: 'notText',
+  MAY_RUN: 'mayRun',
 }
 
 /** Why a file cannot be read or written. */
