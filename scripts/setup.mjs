@@ -66,7 +66,13 @@ function read(file) {
 function isPageStale() {
   if (!existsSync(page)) return true
   const built = statSync(page).mtimeMs
-  const sources = ['src/renderer', 'src/shared', 'vite.config.ts', 'package-lock.json']
+  const sources = [
+    'src/renderer',
+    'src/shared',
+    'resources/skills-shared',
+    'vite.config.ts',
+    'package-lock.json',
+  ]
   return sources.some((source) => changedSince(join(root, source), built))
 }
 
