@@ -43,7 +43,9 @@ export function calculateWorkbook(office, sheets, strings, isChanged) {
       return [name, rows]
     }),
   )
-  return calculate(model, readNames(office.tree(office.main), writePlaces)).map((result) => {
+  const book = office.tree(office.main)
+  const starts1904 = ['1', 'true'].includes(get(find(book, 'workbookPr'), 'date1904'))
+  return calculate(model, readNames(book, writePlaces), { starts1904 }).map((result) => {
     const found = elements.get(result.cell)
     writeResult(found.cell, result.value)
     return 'value' in result ? { ...found, value: result.value } : found

@@ -19,6 +19,8 @@ const STEP = 1000
 const PICKING = new Set(
   'VLOOKUP HLOOKUP XLOOKUP MATCH INDEX SUMIF SUMIFS AVERAGEIF AVERAGEIFS MINIFS MAXIFS'.split(' '),
 )
+/** They count from 1900, and some workbooks from 1904. */
+const DATES = new Set('DATE YEAR MONTH DAY WEEKDAY EDATE EOMONTH'.split(' '))
 /** They find their cells themselves, or need none. */
 const OPEN = new Set(['INDIRECT', 'OFFSET', 'TODAY', 'NOW', 'RAND', 'TABLE'])
 
@@ -28,7 +30,7 @@ const OPEN = new Set(['INDIRECT', 'OFFSET', 'TODAY', 'NOW', 'RAND', 'TABLE'])
  * named them has no result. Answers what became of each formula that depends on a change or has no result yet: `{ cell, value }`, or
  * without a value where it is unknown.
  */
-export function calculate(sheets, names, { areCellsGone = false, onStep } = {}) {
+export function calculate(sheets, names, { areCellsGone = false, starts1904 = false, onStep } = {}) {
   const done = new Map()
   const byName = new Map([...sheets].map(([name, rows]) => [name.toLowerCase(), { rows, ...measure(rows) }]))
   const hasChanges = areCellsGone || [...sheets.values()].some(hasChange)
@@ -268,7 +270,7 @@ export function calculate(sheets, names, { areCellsGone = false, onStep } = {}) 
       if (name.startsWith('IS')) return isMeant
       return isMeant ? inner(args[1]) : inner(args[0])
     }
-    if (name === 'TODAY' || name === 'NOW') {
+    if ((name === 'TODAY' || name === 'NOW') && !starts1904) {
       const now = new Date()
       const local = toDay(new Date(now.getTime() - now.getTimezoneOffset() * 60_000))
       return name === 'NOW' ? local : Math.floor(local)
@@ -282,7 +284,7 @@ export function calculate(sheets, names, { areCellsGone = false, onStep } = {}) 
       const [first, last] = name === 'ROW' ? [args[0].top, args[0].bottom] : [args[0].left, args[0].right]
       if (first === last) return first
     }
-    if (!Object.hasOwn(FUNCTIONS, name)) throw new Unknown(name)
+    if (!Object.hasOwn(FUNCTIONS, name) || (starts1904 && DATES.has(name))) throw new Unknown(name)
     const values = args.map((node) => {
       const value = evaluate(node, sheet)
       return name.startsWith('COUNT') || (PICKING.has(name) && Array.isArray(value)) ? value : checked(value)

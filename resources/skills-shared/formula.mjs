@@ -169,8 +169,10 @@ export function parseFormula(formula, row) {
     const args = []
     while (!isSign(')')) {
       args.push(isSign(',') ? { type: 'value', value: null } : expression())
-      if (!isSign(')')) take(',')
-      else break
+      if (isSign(')')) break
+      take(',')
+      // The last one may be left out as well.
+      if (isSign(')')) args.push({ type: 'value', value: null })
     }
     take(')')
     if (name.toUpperCase() === 'ROW' && !args.length && row) return { type: 'value', value: row }

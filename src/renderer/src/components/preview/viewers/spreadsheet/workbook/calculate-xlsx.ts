@@ -35,6 +35,7 @@ export async function renewResults(
   const writePlaces = createTableReader(await listTables(archive, parts))
   const sheets = []
   for (const [index, { name, path }] of parts.sheets.entries()) {
+    onStep?.()
     const xml = await archive.read(path)
     const isChanged = createChangeTest(changes.find((change) => change.index === index))
     const readFormula = createFormulaReader()
@@ -59,7 +60,7 @@ export async function renewResults(
   }
   const areCellsGone = changes.some(({ deletedRows }) => deletedRows.length > 0)
   const names = await readNames(archive, parts, writePlaces)
-  const calculated = calculateCells(sheets, names, { areCellsGone, onStep })
+  const calculated = calculateCells(sheets, names, { areCellsGone, starts1904: parts.isFrom1904, onStep })
   const results = new Map()
   for (const [index, cells] of calculated.entries()) {
     const path = parts.sheets[index]?.path

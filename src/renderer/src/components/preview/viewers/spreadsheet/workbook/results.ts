@@ -40,7 +40,7 @@ export type Results = ReadonlyMap<number, CellValues>
 export function calculateCells(
   sheets: ModelSheet[],
   names: Map<string, string>,
-  options: { areCellsGone: boolean; onStep?: OnStep | undefined },
+  options: { areCellsGone: boolean; starts1904: boolean; onStep?: OnStep | undefined },
 ): CalculatedCell[][] {
   const model = new Map(
     sheets.map(({ name, cells }) => {

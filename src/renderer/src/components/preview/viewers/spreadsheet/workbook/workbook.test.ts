@@ -118,6 +118,7 @@ test.each([
   ["SUM('Sales:2024'!B2)", '1000'],
   ['SUM(B2:INDEX(B:B,4))', '1050'],
   ['IF(B2>999,"much","little")', 'much'],
+  ['IF(B2=5,1,)', '0'],
   // What is wrong elsewhere in a table is no matter of a lookup.
   ['VLOOKUP(1000,B2:D30,1,FALSE)', '1000'],
   ['B2/0', '#DIV/0!'],

@@ -128,7 +128,11 @@ function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: Chan
     `${Sheet === undefined ? '' : `${SheetNames[Sheet]}!`}${Name}`.toLowerCase(),
     Ref,
   ])
-  return calculateCells(sheets, new Map(names), { areCellsGone: false, onStep })
+  return calculateCells(sheets, new Map(names), {
+    areCellsGone: false,
+    starts1904: Workbook?.WBProps?.date1904 ?? false,
+    onStep,
+  })
 }
 
 /** What the package says for a part of a formula that it does not know. */
