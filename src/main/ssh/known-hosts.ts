@@ -40,12 +40,14 @@ export async function isRevoked(address: HostAddress, key: Key): Promise<boolean
 
 let lastChange: Promise<unknown> = Promise.resolve()
 
-/** In the place of whatever was known for this address before. */
-export function rememberKey(address: HostAddress, key: Key): Promise<void> {
+/** In the place of whatever was known for this address before, or beside it. */
+export function rememberKey(address: HostAddress, key: Key, isOneOfSeveral = false): Promise<void> {
   const change = async () => {
     const name = nameOf(address)
+    const keys = [...(isOneOfSeveral ? await findKnownKeys(address) : []), key]
     const others = (await readLines(ownFile())).filter((line) => line && line.split(' ')[0] !== name)
-    const lines = [...others, `${name} ${typeOfKey(key)} ${key.toString('base64')}`, '']
+    const known = keys.map((one) => `${name} ${typeOfKey(one)} ${one.toString('base64')}`)
+    const lines = [...others, ...known, '']
     await replaceFile(ownFile(), Buffer.from(lines.join('\n')), ONLY_FOR_THE_USER)
   }
   const changed = lastChange.then(change)

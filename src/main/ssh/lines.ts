@@ -4,7 +4,7 @@ import { addressOf } from '#shared/ssh-address.ts'
 import { findAgentPath } from './agent-path.ts'
 import type { ConnectionList, SavedConnection } from './connection-list.ts'
 import { ConnectionFailure, leadsElsewhere, type Words } from './failure.ts'
-import { rememberKey } from './known-hosts.ts'
+import { type HostAddress, rememberKey } from './known-hosts.ts'
 import type { Line } from './line.ts'
 import { Server } from './server.ts'
 import type { Account } from './sign-in.ts'
@@ -97,10 +97,15 @@ export function createLines({ list, onChangedKey }: Options) {
       }
     },
 
-    async trustHostKey({ host, port, key }: { host: string; port: number; key: string }): Promise<void> {
+    async trustHostKey({
+      host,
+      port,
+      key,
+      isOneOfSeveral,
+    }: HostAddress & { key: string; isOneOfSeveral?: boolean }): Promise<void> {
       const blob = refusedKeys.get(key)
       if (!blob) throw new Error('No server has shown this key.')
-      await rememberKey({ host, port }, blob)
+      await rememberKey({ host, port }, blob, isOneOfSeveral)
     },
 
     endAll(): void {

@@ -111,6 +111,18 @@ test('a server with another key than before gets nothing, until the user trusts 
   expect(await trust(now)).toEqual({ success: true })
   expect(await testIt('changed')).toEqual({ success: true })
 
+  // Behind one name there may be several machines.
+  server.changeKey()
+  expect(await testIt('changed')).toMatchObject({ code: 'HOST_KEY_CHANGED' })
+  const { now: key = '' } = changes.at(-1) ?? {}
+  const beside = { host, port, key, isOneOfSeveral: true }
+  expect(await app.invoke('SshService.trustHostKey', beside)).toEqual({ success: true })
+  expect(await testIt('changed')).toEqual({ success: true })
+  for (const _machine of ['first', 'second']) {
+    server.changeKey(1)
+    expect(await testIt('changed')).toEqual({ success: true })
+  }
+
   // The user's own list has the last word.
   const learned = await readFile(join(app.dataDir, 'known_hosts'), 'utf8')
   const [, type, blob] = learned.trim().split('\n').at(-1)?.split(' ') ?? []

@@ -37,8 +37,11 @@ export interface SshService extends FileOperations<OnServer>, CommandOperations<
   testConnection(args: { id: string }): Done | Failed
   /** So that the user signs in without a password from then on. */
   installPublicKey(args: OnServer & { publicKey: string }): Done | Failed
-  /** Once the user has compared the keys that `hostKeyChanged` told. `key` is the one that they trust now. */
-  trustHostKey(args: { host: string; port: number; key: string }): Done | Failed
+  /**
+   * Once the user has compared the keys that `hostKeyChanged` told. `key` is the one that they trust now, in place of those
+   * from before or, where several machines have one name, beside them.
+   */
+  trustHostKey(args: { host: string; port: number; key: string; isOneOfSeveral?: boolean }): Done | Failed
 
   /**
    * Opens a terminal under an id of the caller's. One whose line was lost is connected again under its old id, and goes
@@ -191,6 +194,7 @@ export type SshFailureReason =
   | 'terminalClosed'
   | 'commandRefused'
   | 'otherFolders'
+  | 'shellPrints'
   | 'tooFewSessions'
 
 export interface SshSessionInfo {

@@ -12,8 +12,8 @@ export interface ScriptedSshServer {
   attempts: string[]
   /** Where they went on to. */
   led: string[]
-  /** From now on it shows another key. */
-  changeKey(): void
+  /** From now on it shows another key, or again the one of so many changes ago. */
+  changeKey(back?: number): void
   /** The next one who signs in is cut off. */
   hangUp(): void
   /** Its lines stand, and nothing comes over them any more. */
@@ -70,6 +70,7 @@ export async function startScriptedSshServer(script: Script = {}): Promise<Scrip
       },
     )
   let service = createService()
+  const services = [service]
   const server = createServer((socket) => {
     sockets.add(socket)
     service.injectSocket(socket)
@@ -80,8 +81,9 @@ export async function startScriptedSshServer(script: Script = {}): Promise<Scrip
     port: (server.address() as AddressInfo).port,
     attempts,
     led,
-    changeKey() {
-      service = createService()
+    changeKey(back) {
+      service = (back && services.at(-1 - back)) || createService()
+      services.push(service)
     },
     hangUp() {
       hangsUp = true

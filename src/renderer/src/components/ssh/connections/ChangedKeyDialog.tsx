@@ -7,6 +7,7 @@ import { usePause } from '../../../hooks/use-pause.ts'
 import { answerAboutKey, useKeyQuestions } from '../../../stores/ssh/changed-keys.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
 import { Button } from '../../ui/Button.tsx'
+import { Checkbox } from '../../ui/Checkbox.tsx'
 import { Dialog } from '../../ui/Dialog.tsx'
 import './changed-key.css'
 
@@ -16,7 +17,11 @@ export function ChangedKeyDialog() {
   const open = useKeyQuestions(({ questions }) => questions[0])
   // While the dialog fades out it goes on showing what it asked.
   const [shown, setShown] = useState(open)
-  if (open && open !== shown) setShown(open)
+  const [isOneOfSeveral, setOneOfSeveral] = useState(false)
+  if (open && open !== shown) {
+    setShown(open)
+    setOneOfSeveral(false)
+  }
   const [isSaving, setSaving] = useState(false)
   // Of a jump host on the way only the address is known.
   const name = useSshStore(
@@ -31,7 +36,8 @@ export function ChangedKeyDialog() {
     const { host, port, now: key } = open
     setSaving(true)
     try {
-      const { error } = await ipcClient.invoke('SshService.trustHostKey', { host, port, key })
+      const request = { host, port, key, isOneOfSeveral }
+      const { error } = await ipcClient.invoke('SshService.trustHostKey', request)
       if (error === undefined) answerAboutKey(open, true)
       else toast.error(error)
     } catch (error) {
@@ -48,7 +54,7 @@ export function ChangedKeyDialog() {
       footer={
         <>
           {/* Has the focus, so that Enter trusts nobody. */}
-          <Button aria-disabled={!isReady} onClick={refuse}>
+          <Button data-takes-focus aria-disabled={!isReady} onClick={refuse}>
             {t('common:action.cancel')}
           </Button>
           <Button variant="destructive" busy={isSaving} disabled={!isReady} onClick={() => void trust()}>
@@ -66,6 +72,9 @@ export function ChangedKeyDialog() {
             <dt>{t('hostKey.now')}</dt>
             <dd>{shown.now}</dd>
           </dl>
+          <Checkbox className="mt-3" checked={isOneOfSeveral} onCheckedChange={setOneOfSeveral}>
+            {t('hostKey.oneOfSeveral')}
+          </Checkbox>
         </>
       )}
     </Dialog>
