@@ -222,6 +222,8 @@ export class Server {
     } catch (error) {
       delete opened.disk
       if (error instanceof ConnectionFailure) throw error
+      // It has taken words for the length of a message.
+      if (/^Packet length \d/.test(errorMessage(error))) throw shellPrints(error)
       throw new Error(`The server gives no access to files (SFTP): ${errorMessage(error)}`, { cause: error })
     }
   }
@@ -244,6 +246,12 @@ function closeRefused({ client }: Line): void {
 function commandRefused(cause: unknown): Error {
   const reason = 'The server has refused to run a command, and this needs one.'
   return Object.assign(new Error(reason, { cause }), { words: { reason: 'commandRefused' } })
+}
+
+function shellPrints(cause: unknown): Error {
+  const reason =
+    "What this user's shell prints at its start, as in .bashrc, gets into the way of the files (SFTP). Let it print only in terminals."
+  return Object.assign(new Error(reason, { cause }), { words: { reason: 'shellPrints' } })
 }
 
 /** It counts the one that serves files, too. */

@@ -50,6 +50,8 @@ export const explained: Record<SshFailureReason, string> = {
   commandRefused: 'The server has refused to run a command, and this needs one.',
   otherFolders:
     'Commands on this server see other folders than its file service (SFTP), and this needs both.',
+  shellPrints:
+    "What this user's shell prints at its start, as in .bashrc, gets into the way of the files (SFTP). Let it print only in terminals.",
   tooFewSessions:
     'The server allows too few sessions at the same time. "MaxSessions" in its SSH settings must be 2 or more.',
 }

@@ -44,5 +44,7 @@ export const explained: Record<SshFailureReason, string> = {
   terminalClosed: '服务器关闭了终端。',
   commandRefused: '服务器拒绝运行命令，无法完成此操作。',
   otherFolders: '此服务器的命令与其文件服务（SFTP）看到的文件夹不同，无法完成此操作。',
+  shellPrints:
+    '此用户的 shell 在启动时（例如在 .bashrc 中）输出的内容干扰了文件服务（SFTP），请让它只在终端中输出。',
   tooFewSessions: '服务器允许的并发会话太少，请将其 SSH 设置中的 MaxSessions 改为 2 或更大。',
 }
