@@ -25,6 +25,7 @@ const TOOLS = [
   tool('Write', async (input) => `written ${written.push(input)}`, true),
   tool('Throws', () => Promise.reject(new Error('No such file'))),
   tool('Deaf', () => new Promise(() => undefined)),
+  tool('Follow', async (_input, { askAboutPlace }) => String(await askAboutPlace?.('/other/key'))),
 ]
 
 interface Options extends Partial<AgentLoopConfig> {
@@ -221,6 +222,28 @@ test('an answer without end is hung up and not asked for again; what came of it 
   const [failure, reason] = tell(events).slice(-2)
   expect([failure, reason]).toEqual(['failed: The answer grew without end and was stopped', 'error'])
   expect(tell(events).slice(0, -2).join('')).toHaveLength(LONGEST_ANSWER)
+})
+
+test('where a link leads a call elsewhere, the user decides as if it had named that place', async () => {
+  const asked: unknown[] = []
+  const approve: ApproveToolCall = async ({ id: _id, name, input, requiresApproval, status }) => {
+    asked.push({ name, input, requiresApproval, status })
+    return asked.length > 1
+  }
+  const calls = [{ file_path: 'README.md', limit: 2 }, { path: 'docs' }]
+  const script = [calls.map((input): Step => ({ tool: 'Follow', input })), [{ text: 'Done' }]]
+  expect(tell(await run(script, { approve }))).toEqual([
+    ...calls.map((input) => JSON.stringify(input)),
+    'Follow: false',
+    'Follow: true',
+    'Done',
+    'completed',
+  ])
+  const question = { name: 'Follow', requiresApproval: true, status: 'pending_approval' }
+  expect(asked).toEqual([
+    { ...question, input: { file_path: '/other/key', limit: 2 } },
+    { ...question, input: { path: '/other/key' } },
+  ])
 })
 
 test('an answer with more calls than a server takes back does not end the run', async () => {

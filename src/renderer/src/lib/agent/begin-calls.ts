@@ -48,17 +48,19 @@ export function prepareCalls(
   const beginsTogether = (call: GeneratedCall) =>
     handlers.get(call.name)?.beginsTogether?.(call.input) === true && !needsApproval(call)
 
+  /** Where the call works, for the user to decide on. */
+  const findPlace = async ({ name, input }: GeneratedCall): Promise<ToolCallState['workingFolder']> => {
+    const { sshConnectionId, workingFolder } = context
+    const folder = (await handlers.get(name)?.findFolder?.(input, context)) ?? workingFolder
+    // Without a name, a server gives the folder that one gets into there.
+    const path = folder || (sshConnectionId && '~')
+    return path ? { path, sshConnectionId } : undefined
+  }
+
   return {
     needsApproval,
 
-    /** Where the call works, for the user to decide on. */
-    async findPlace({ name, input }: GeneratedCall): Promise<ToolCallState['workingFolder']> {
-      const { sshConnectionId, workingFolder } = context
-      const folder = (await handlers.get(name)?.findFolder?.(input, context)) ?? workingFolder
-      // Without a name, a server gives the folder that one gets into there.
-      const path = folder || (sshConnectionId && '~')
-      return path ? { path, sshConnectionId } : undefined
-    },
+    findPlace,
 
     /** The first call with those behind it that need not wait for it. */
     takeTogether([first, ...others]: GeneratedCall[]): GeneratedCall[] {
@@ -74,7 +76,12 @@ export function prepareCalls(
       const keepReplaced = (replaced: ReplacedText) => {
         begun.replaced = replaced
       }
-      const own = { ...context, caller, currentToolUseId: call.id, keepReplaced }
+      const askAboutPlace = async (path: string) => {
+        const input = { ...call.input, ['file_path' in call.input ? 'file_path' : 'path']: path }
+        const asked = { status: 'pending_approval', requiresApproval: true, input } as const
+        return approve({ ...running, ...asked, workingFolder: await findPlace(call) }, context.signal)
+      }
+      const own = { ...context, caller, currentToolUseId: call.id, keepReplaced, askAboutPlace }
       const begun: BegunCall = { running, answer: handlers.execute(call.name, call.input, own) }
       return begun
     },

@@ -182,8 +182,10 @@ const tellEdited = (notes: string[]) =>
 
 /** Who edits a file learns what stands there. */
 async function checkEdited(path: string, context: ToolContext): Promise<CheckedFile> {
+  // First, since it refuses what the user would else be asked about for nothing.
+  const realPath = await checkRealPath(path, context, 'write')
   await checkRealPath(path, context, 'read')
-  return { path, realPath: await checkRealPath(path, context, 'write') }
+  return { path, realPath }
 }
 
 async function read(file: CheckedFile, context: ToolContext): Promise<OrFailed<{ content: string }>> {

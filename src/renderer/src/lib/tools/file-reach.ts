@@ -15,7 +15,7 @@ import { holdsChat } from '../bots/holds-chat.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { type ChatReach, closedToSearch, isInstruction, isOpenToChat } from './chat-reach.ts'
 import { runsLater } from './runs-later.ts'
-import { beginsAtHome, isInside, isPathInside, namesBelow, resolveToolPath } from './tool-paths.ts'
+import { beginsAtHome, isInside, isPathInside, resolveToolPath } from './tool-paths.ts'
 import type { CallingBot, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
@@ -123,19 +123,19 @@ async function checkForWriting(path: string, context: ToolContext): Promise<stri
 }
 
 /**
- * Agents do as the workflows and the memory of a folder say, and read them unasked: a link there would choose which of the
- * user's files goes to the model's service. For the memory he can say yes above the message field.
+ * Agents read unasked, also outside of the working folder. But whoever has made the folder would choose by a link there which
+ * of the user's files goes to the model's service. For AGENTS.md he may have said yes above the message field.
  */
 async function checkForReading(path: string, context: ToolContext): Promise<string | undefined> {
   const { workingFolder } = context
   if (!workingFolder || !isInside(path, workingFolder)) return undefined
-  const name = namesBelow(path, workingFolder).join('/')
-  if (!/^(AGENTS\.MD$|\.ZENTHARI\/WORKFLOWS\/)/.test(name)) return undefined
-  const real = (path: string) => getRealPath(path, context)
-  const [target, realFolder] = await Promise.all([real(path), real(workingFolder)])
-  // Named, the place would be read next.
-  if (!isInside(target, realFolder) && !mayFollowLink({ ...context, path }, target))
-    throw new Error(`${path} is a link out of the working folder.`)
+  const [target, realFolder] = await Promise.all([
+    getRealPath(path, context),
+    getRealPath(workingFolder, context),
+  ])
+  if (isInside(target, realFolder) || mayFollowLink({ ...context, path }, target)) return target
+  // The answer does not name the place, which would be read next.
+  if (!(await context.askAboutPlace?.(target))) throw failure('denied', ending('denied').error)
   return target
 }
 

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { encodeText } from '#shared/encode-text.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
@@ -394,16 +394,26 @@ testOnLinux('no link in the folder leads an agent out of it unasked', async () =
   }
   expect(await run('Edit', { ...edit('secret', 'x'), file_path: 'docs/key' })).toEqual({ error })
   expect(await readFile(join(outside, 'key'), 'utf8')).toBe('secret')
-  // Whatever stands there, agents would do.
-  await mkdir(file('.Zenthari/workflows'), { recursive: true })
-  for (const path of ['AGENTS.md', '.Zenthari/workflows/deploy.md']) {
-    await symlink(join(outside, 'key'), file(path))
-    const refusal = { error: expect.stringContaining('a link out of the working folder') }
-    expect(await run('Read', { file_path: path })).toEqual(refusal)
+  await symlink(join(outside, 'key'), file('README.md'))
+  const reads = [
+    ['Read', { file_path: 'README.md' }, join(outside, 'key')],
+    ['Read', { file_path: 'docs/key' }, join(outside, 'key')],
+    ['LS', { path: 'docs' }, outside],
+    ['Grep', { path: 'docs', pattern: 'secret' }, outside],
+    ['Glob', { path: 'docs', pattern: '*' }, outside],
+  ] as const
+  for (const [name, input, place] of reads) {
+    const askAboutPlace = vi.fn(async () => false)
+    expect(await run(name, input, { askAboutPlace })).toEqual({ error: 'Permission denied by user' })
+    expect(askAboutPlace.mock.calls).toEqual([[place]])
+    expect(JSON.stringify(await run(name, input, { askAboutPlace: async () => true }))).toMatch(/secret|key/)
   }
-  // Reading is free otherwise, and so is writing once the user has been asked for the real path.
-  expect(await run('Read', { file_path: 'docs/key' })).toBe('secret')
-  await run('Read', { file_path: join(outside, 'key') })
+  // Links within the folder are as free as whatever is read by its own name, and so is writing once that was allowed.
+  await symlink('inner', file('linked'))
+  await mkdir(file('inner'))
+  await writeFile(file('inner/a.txt'), 'part')
+  expect(await run('Read', { file_path: 'linked/a.txt' })).toBe('part')
+  expect(await run('Read', { file_path: join(outside, 'key') })).toBe('secret')
   expect(await run('Write', { file_path: join(outside, 'key'), content: 'x' })).toMatchObject({
     success: true,
   })
