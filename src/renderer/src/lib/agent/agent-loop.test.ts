@@ -25,7 +25,6 @@ const TOOLS = [
   tool('Write', async (input) => `written ${written.push(input)}`, true),
   tool('Throws', () => Promise.reject(new Error('No such file'))),
   tool('Deaf', () => new Promise(() => undefined)),
-  tool('Follow', async (_input, { askAboutPlace }) => String(await askAboutPlace?.('/other/key'))),
 ]
 
 interface Options extends Partial<AgentLoopConfig> {
@@ -225,6 +224,11 @@ test('an answer without end is hung up and not asked for again; what came of it 
 })
 
 test('where a link leads a call elsewhere, the user decides as if it had named that place', async () => {
+  const follow = tool('Follow', async (_input, { askAboutPlace }) =>
+    String(await askAboutPlace?.('/other/key')),
+  )
+  const { toolRegistry } = await import('./tool-registry.ts')
+  toolRegistry.register(follow)
   const asked: unknown[] = []
   const approve: ApproveToolCall = async ({ id: _id, name, input, requiresApproval, status }) => {
     asked.push({ name, input, requiresApproval, status })
@@ -232,7 +236,7 @@ test('where a link leads a call elsewhere, the user decides as if it had named t
   }
   const calls = [{ file_path: 'README.md', limit: 2 }, { path: 'docs' }]
   const script = [calls.map((input): Step => ({ tool: 'Follow', input })), [{ text: 'Done' }]]
-  expect(tell(await run(script, { approve }))).toEqual([
+  expect(tell(await run(script, { approve, tools: [follow.definition] }))).toEqual([
     ...calls.map((input) => JSON.stringify(input)),
     'Follow: false',
     'Follow: true',
