@@ -45,8 +45,9 @@ export function prepareCalls(
   const needsApproval = (call: GeneratedCall) =>
     !refuse(call) && !bot && handlers.checkRequiresApproval(call.name, call.input, context)
 
+  // Sub-agents have few places. Were a chat to take them all at once, those of its owner would wait behind it.
   const beginsTogether = (call: GeneratedCall) =>
-    handlers.get(call.name)?.beginsTogether?.(call.input) === true && !needsApproval(call)
+    !bot && handlers.get(call.name)?.beginsTogether?.(call.input) === true && !needsApproval(call)
 
   /** Where the call works, for the user to decide on. */
   const findPlace = async ({ name, input }: GeneratedCall): Promise<ToolCallState['workingFolder']> => {

@@ -374,6 +374,23 @@ test('who works for the chat may do no more than it', async () => {
   expect(existsSync(join(home, 'made'))).toBe(false)
 })
 
+test("the sub-agents of a chat work one at a time, so that there is a place for its owner's", async () => {
+  await permit({ allowSubAgents: true })
+  let atWork = 0
+  const found: number[] = []
+  page.model.setScript((request) => {
+    const { system, result } = readConversation(request)
+    if (system.includes('Plugin Auto-Reply Context'))
+      return result === undefined ? Array<Step>(3).fill(search) : [{ text: 'All found.' }]
+    found.push(++atWork)
+    return [{ delay: 100 }, { text: () => `Found ${atWork--}.` }]
+  })
+  const search = { tool: 'Task', input: { subagent_type: 'CodeSearch', description: 'x', prompt: 'x' } }
+  feishu.say('Search', { chatId: GROUP, inGroup: true })
+  await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('All found.'))
+  expect(found).toEqual([1, 1, 1])
+})
+
 test('a job that was made in the chat may do no more than it, and answers there', async () => {
   const own = '---\nname: Bookkeeper\ndescription: Mine\n---\nSECRET'
   await writeFile(join(page.app.dataDir, 'agents', 'bookkeeper.md'), own)
