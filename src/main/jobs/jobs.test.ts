@@ -170,7 +170,7 @@ test('what was due while the application was closed is told, and periods go on w
   let page = await host.openPage()
   const daily = await page.add({ name: 'daily', schedule: { kind: 'cron', expr: '0 8 * * *' } })
   await page.add({ name: 'a day', schedule: { kind: 'every', every: DAY } })
-  const once = await page.add({ name: 'once', schedule: { kind: 'at', at: Date.now() + HOUR } })
+  await page.add({ name: 'once', schedule: { kind: 'at', at: Date.now() + HOUR } })
   const kept = { deleteAfterRun: false, schedule: { kind: 'at' as const, at: Date.now() + HOUR } }
   await page.add({ name: 'once, kept', ...kept })
   // From an older version, which took any name for a time zone. It must not keep the others from their time.
@@ -184,10 +184,17 @@ test('what was due while the application was closed is told, and periods go on w
   vi.setSystemTime('2026-12-02T08:30:00Z')
   host = await startHost()
   page = await host.openPage()
-  const lost = [
-    { job: { jobId: once, name: 'once', prompt: 'Go' }, run: { error: MISSED }, result: 'unread' },
-  ]
+  const lost = ['once', 'once, kept', 'daily'].map((name) => ({
+    ...{ job: { name, prompt: 'Go' }, run: { error: MISSED }, result: 'unread' },
+  }))
   expect(page.results).toMatchObject(lost)
+  await page.invoke('CronScheduler.noteResults', { jobId: daily, was: 'unread', result: 'seen' })
+  page.close()
+  await host.stop()
+  host = await startHost()
+  page = await host.openPage()
+  // What was told and seen is not told again.
+  expect(page.results).toMatchObject(lost.slice(0, -1))
   const missed = Object.fromEntries((await page.list()).map(({ name, missedAt }) => [name, missedAt]))
   expect(missed).toEqual({
     daily: Date.parse('2026-12-02T08:00:00Z'),
@@ -197,6 +204,7 @@ test('what was due while the application was closed is told, and periods go on w
     odd: undefined,
   })
   expect(await page.invoke('CronScheduler.listRuns', { jobId: daily })).toMatchObject([
+    { startedAt: Date.parse('2026-12-02T08:00:00Z'), error: MISSED },
     { id: 'cut-off', status: 'aborted', error: CUT_OFF },
   ])
   await page.invoke('CronScheduler.runJobNow', { jobId: daily })
@@ -264,7 +272,7 @@ test('a one-time job goes with its success, stays with its failure, and lives on
   expect(await page.list()).toMatchObject([{ id: bad, enabled: true, scheduled: true }])
 })
 
-test('a one-time job stays with its result until that was seen, whatever comes between', async () => {
+test('a one-time job stays with the result that a notice has told, whatever comes between', async () => {
   let page = await host.openPage()
   const jobId = await page.add({ schedule: { kind: 'at', at: Date.now() + MINUTE } })
   vi.advanceTimersByTime(MINUTE)
@@ -287,7 +295,8 @@ test('a one-time job stays with its result until that was seen, whatever comes b
   expect(await page.list()).toMatchObject([{ id: jobId, enabled: false }])
   expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toEqual({ output: told.output })
   await page.invoke('CronScheduler.noteResults', { jobId, was: 'unread', result: 'seen' })
-  expect(await page.list()).toEqual([])
+  expect(await page.list()).toMatchObject([{ id: jobId, enabled: false }])
+  expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toEqual({ output: told.output })
 })
 
 test('of several results that wait, only the one that has arrived is not brought again', async () => {

@@ -121,6 +121,14 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     }
   }
 
+  const noteMissed = (jobId: string, dueAt: number) => {
+    missed.set(jobId, dueAt)
+    // An earlier start has told it.
+    if (store.listRuns(1, jobId)[0]?.startedAt === dueAt) return
+    const run = { ...missedRun(jobId, dueAt), result: 'unread' as const }
+    void attempt(() => store.putRun(run), `That job ${jobId} was missed could not be stored`)
+  }
+
   const describe = (job: StoredJob): CronJob => {
     const { kind, at, every, expr, tz, ...fields } = job
     const schedule = Object.entries({ kind, at, every, expr, tz }).filter(([, value]) => value !== undefined)
@@ -157,7 +165,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
           const last = timesOf(job).last(now)
           const isPending = armed.get(job.id)?.dueAt === last
           if (last && !isPending && last > Math.max(job.updatedAt, job.lastFiredAt ?? 0))
-            missed.set(job.id, last)
+            noteMissed(job.id, last)
         } catch (error) {
           console.warn(`[CronScheduler] Failed to schedule job ${job.id} (${job.kind}):`, error)
         }
@@ -228,7 +236,9 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
 
     async noteResults(noted: store.NotedResults, result: CronResult | null): Promise<void> {
       await storeChange(() => store.noteResults(noted, result))
-      const { jobId } = noted
+      const { jobId, was } = noted
+      // Of what stood in a notice, the run is the only copy.
+      if (was === 'unread') return
       const job = store.findJob(jobId)
       const [latest] = store.listRuns(1, jobId)
       // Whoever has switched it on again or given it a new time wants it to stay.
@@ -252,8 +262,12 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
 function findOnlyRun({ id: jobId, at = 0, lastFiredAt = 0 }: StoredJob): store.StoredRun {
   const [latest] = store.listRuns(1, jobId)
   if (latest && lastFiredAt >= at && latest.error === CUT_OFF) return store.findRun(latest.id) ?? latest
-  const error = lastFiredAt >= at ? CUT_OFF : MISSED
-  return { id: `run-${nanoid(8)}`, jobId, startedAt: at, status: 'aborted', toolCallCount: 0, error }
+  return { ...missedRun(jobId, at), error: lastFiredAt >= at ? CUT_OFF : MISSED }
+}
+
+function missedRun(jobId: string, dueAt: number): store.StoredRun {
+  const id = `run-${nanoid(8)}`
+  return { id, jobId, startedAt: dueAt, status: 'aborted', toolCallCount: 0, error: MISSED }
 }
 
 const attempt = (change: () => void, failure: string) => tryToStore(change, `[CronScheduler] ${failure}`)

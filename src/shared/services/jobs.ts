@@ -37,8 +37,8 @@ export interface CronScheduler {
    */
   takeOver(args: { running: string[] }): { results: PendingResult[] }
   /**
-   * What became of those results of the job that were so far, or of that of one run. Once all were seen, a job that had only
-   * this run goes.
+   * What became of those results of the job that were so far, or of that of one run. A job that had only this run goes once its
+   * result has arrived in a conversation or a chat, and stays with what a notice has told.
    */
   noteResults(args: {
     jobId: string

@@ -42,6 +42,8 @@ export interface NotifyAction {
   onClick(): void
   /** What most users want. */
   isPrimary?: boolean
+  /** Nothing waits for it: its notice is closed with the others. */
+  isOffer?: boolean
 }
 
 type NotifyOptions = Partial<

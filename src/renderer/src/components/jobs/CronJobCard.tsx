@@ -15,6 +15,7 @@ import { useTranslation } from 'react-i18next'
 import type { CronJob } from '#shared/services/jobs.ts'
 import { useNow } from '../../hooks/use-now.ts'
 import { isOfChat } from '../../lib/jobs/maker.ts'
+import { runJobNow } from '../../lib/jobs/run-job-now.ts'
 import { withValue } from '../../locales/combine.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { nameBot, nameChat } from '../bots/name-chat.ts'
@@ -27,7 +28,7 @@ import { StatusDot } from '../ui/StatusDot.tsx'
 import { Switch } from '../ui/Switch.tsx'
 import { AgentLogPanel } from './AgentLogPanel.tsx'
 import { formatDuration, formatMissed, formatRelative, nameStep, scheduleLabel } from './format.ts'
-import { deleteJob, runJobNow, stopJob, toggleJob } from './job-actions.ts'
+import { deleteJob, stopJob, toggleJob } from './job-actions.ts'
 import { RecentRuns } from './RecentRuns.tsx'
 import { scheduleInWords } from './schedule-words.ts'
 
@@ -89,7 +90,7 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
         </Badge>
         <code>{scheduleLabel(schedule)}</code>
         {schedule.kind === 'cron' && <span>{scheduleInWords(schedule)}</span>}
-        {job.deleteAfterRun && <span>{t('deletedAfterRun')}</span>}
+        {enabled && job.deleteAfterRun && <span>{t('deletedAfterRun')}</span>}
       </p>
       {missedAt !== undefined && !isRunning && (
         <p className="job-missed">

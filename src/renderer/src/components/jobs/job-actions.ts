@@ -27,12 +27,6 @@ export async function toggleJob(jobId: string, enabled: boolean): Promise<void> 
   else toast.success(say(enabled ? 'turnedOn' : 'turnedOff'))
 }
 
-export async function runJobNow(jobId: string): Promise<void> {
-  const answer = await ipcClient.invoke('CronScheduler.runJobNow', { jobId })
-  if (answer.error === undefined) return
-  toast.error(say('notRun'), { description: answer.code === 'BUSY' ? say('busy') : answer.error })
-}
-
 export async function stopJob(jobId: string): Promise<void> {
   await abortCronAgent(jobId)
   toast.info(say('stopped'))

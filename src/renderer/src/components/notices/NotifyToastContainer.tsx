@@ -28,7 +28,9 @@ export function NotifyToastContainer() {
   }, [newest])
 
   // The others still wait for something.
-  const closable = items.filter((item) => !isUnderWay(item) && !item.actions)
+  const closable = items.filter(
+    (item) => !isUnderWay(item) && (item.actions ?? []).every((action) => action.isOffer),
+  )
   const closeAll = () => {
     for (const { id } of closable) useNotifyStore.getState().dismiss(id)
   }

@@ -17,6 +17,7 @@ import {
   useNotifyStore,
 } from '../../stores/notify-store.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
+import { runJobNow } from './run-job-now.ts'
 
 const PREFIX = 'job-'
 /** A text of a hundred pages, drawn in a corner, would hold up the window at each start. */
@@ -51,11 +52,18 @@ export function showResult(job: CronFiredEvent, { run, output, notice }: Told, o
     isMarkdown,
     type: readNoticeType(type),
     ...(place && { opens: place }),
+    ...(run.error === MISSED && { actions: [runNow(job.jobId)] }),
   }
   useNotifyStore.getState().push(title, body, options)
   void tellOutside(title, body)
   return true
 }
+
+const runNow = (jobId: string) => ({
+  label: texts.t('runNow', { ns: 'jobs' }),
+  onClick: () => void runJobNow(jobId),
+  isOffer: true,
+})
 
 const typeOf = ({ status, error }: CronRun): NotifyType =>
   status === 'error' ? 'error' : error ? 'warning' : 'success'

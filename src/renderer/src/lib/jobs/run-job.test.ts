@@ -136,7 +136,6 @@ test('what somebody asks for in words is made, comes at its time, and its result
   for (const fact of [known, page.app.home]) expect(JSON.stringify(request.body)).toContain(inJson(fact))
   expect(toolsOf(request)).toContain('Notify')
   expect(toolsOf(request)).not.toContain('AskUserQuestion')
-  // Once its result was seen, it goes.
   await soon(() => expect(parts.useCronStore.getState()).toMatchObject({ jobs: [{}], executions: {} }))
   const item = await soon(() => {
     const [shown] = parts.useNotifyStore.getState().items
@@ -147,8 +146,13 @@ test('what somebody asks for in words is made, comes at its time, and its result
   const written = await parts.ipcClient.invoke('CronScheduler.readOutput', { runId })
   expect(written).toEqual({ output: item.opens?.text })
   parts.useNotifyStore.getState().dismiss(item.id)
-  await soon(async () => expect(await listJobs()).toEqual([]))
-  await soon(() => expect(parts.useCronStore.getState().jobs).toEqual([]))
+  // What it has written can be read also after that.
+  await soon(async () => {
+    const { results } = await parts.ipcClient.invoke('CronScheduler.takeOver', { running: [] })
+    expect(results).toEqual([])
+  })
+  expect(await parts.ipcClient.invoke('CronScheduler.readOutput', { runId })).toEqual(written)
+  for (const { id } of await listJobs()) await parts.removeJob(id)
 })
 
 /** Answers what the system shows while the user is not in the window. */
