@@ -15,7 +15,7 @@ const OUTSIDE: Record<string, [mediaType: string, text: string]> = {
   '/data.json': ['application/json', '[1, 2, 3]'],
 }
 
-test('a page has its own scripts at once, what lies outside after a click, and its links open elsewhere', async () => {
+test('a page has its own scripts at once, what lies outside after a click, and its links open elsewhere once they were seen', async () => {
   const visits: string[] = []
   const { address, close } = await listen(
     createServer(({ url = '' }, response) => {
@@ -80,14 +80,17 @@ test('a page has its own scripts at once, what lies outside after a click, and i
   await asked
   await content.getByText('true Eve').waitFor()
 
-  await content.getByRole('link', { name: 'Read more' }).click()
-  // Without a desktop there is no browser, and the window shows where it would have gone.
-  await page.getByText(`${address}/page?a=1&b=2`).waitFor()
-  await content.getByText('true Eve').waitFor()
-  // What the page has put together may tell somebody what it holds.
+  // An address may tell somebody what the page holds, or what its author has read.
   await content.getByRole('link', { name: 'Tell' }).click()
   await panel.getByText(`The page leads to ${address}/Report`).waitFor()
-  expect(await page.getByText('could not be opened').count()).toBe(1)
+  await content.getByRole('link', { name: 'Read more' }).click()
+  await panel.getByText(`The page leads to ${address}/page?a=1&b=2`).waitFor()
+  const notOpened = page.getByText('could not be opened')
+  expect(await notOpened.count()).toBe(0)
+  // Without a desktop there is no browser, and the window says so.
+  await panel.getByRole('button', { name: 'Open', exact: true }).click()
+  await notOpened.waitFor()
+  await content.getByText('true Eve').waitFor()
 
   await content.getByRole('textbox').fill('Ann')
   await content.getByRole('button', { name: 'Send' }).click()

@@ -4,7 +4,6 @@ import { openOutside } from '../../../../lib/open-outside.ts'
 import { Button, IconButton } from '../../../ui/Button.tsx'
 import { Notice } from '../../../ui/Notice.tsx'
 
-/** For an address that stands nowhere in the page's file. */
 export function LinkNotice({ address, onClose }: { address: string; onClose(): void }) {
   const { t } = useTranslation('layout', { keyPrefix: 'preview.page' })
   const { t: common } = useTranslation('common')

@@ -1,17 +1,13 @@
 /** Where a page leads the user, who has clicked in it. */
-import { openOutside, readOutsideAddress } from '../../../../lib/open-outside.ts'
+import { readOutsideAddress } from '../../../../lib/open-outside.ts'
 import { wasPageJustUsed } from './guard-focus.ts'
 
 /**
- * Opens what stands in the page's own text. An address that a script has put together may carry away what the page has
- * seen, so it is answered, for the user to look at it first.
+ * The address that a click leads to, for the user to look at before it opens: whoever has written the page, or a script in
+ * it, may have put into it what is to be carried away.
  */
-export function followPage(target: string, text: string): string | undefined {
-  const address = readOutsideAddress(target)
-  if (!address || !wasPageJustUsed()) return undefined
-  if (!findAddresses(text).has(address)) return address
-  void openOutside(address)
-  return undefined
+export function findLink(target: string): string | undefined {
+  return wasPageJustUsed() ? readOutsideAddress(target) : undefined
 }
 
 /**

@@ -7,7 +7,7 @@ import { useChatStore } from '../../../../stores/chat-store.ts'
 import { openFileAddress } from '../../file-address.ts'
 import { followFile } from '../../follow-file.ts'
 import type { ViewerProps } from '../../viewer-props.ts'
-import { followPage, watchForLeaving } from './page-links.ts'
+import { findLink, watchForLeaving } from './page-links.ts'
 
 interface OpenPage {
   address?: string
@@ -19,7 +19,7 @@ interface OpenPage {
   /** Why some of them are still missing after the user has asked for them. */
   notLoaded?: string | undefined
   question?: PageQuestion | undefined
-  /** Where it leads, which the user has not seen. */
+  /** Where it leads, once the user has clicked there. */
   link?: string | undefined
 }
 
@@ -91,10 +91,10 @@ function listen(
       if (event.address !== address) return
       if (question.kind !== 'leave') return change((page) => ({ ...page, question }))
       void ipcClient.invoke('PreviewService.answer', { address, value: null })
-      const link = followPage(question.text, text)
+      const link = findLink(question.text)
       if (link) change((page) => ({ ...page, link }))
     }),
-    watchForLeaving(text, (target) => beginAnew(followPage(target, text))),
+    watchForLeaving(text, (target) => beginAnew(findLink(target))),
     ipcClient.on('PreviewService.used', ({ path, ...event }) => {
       if (event.address !== address) return
       const look: ReadFile = async (hasChanged) => {
