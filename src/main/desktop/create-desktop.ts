@@ -70,7 +70,7 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
         console.log(error.message)
         appWindow = undefined
         addressPage = await writeAddressPage(address)
-        void openPathOutside(addressPage)
+        void openOutside(addressPage)
         return false
       }
       // What the window can do without is loaded behind it.
@@ -85,7 +85,7 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
       menuNames = names
       trayIcon?.redrawMenu()
     },
-    showWindow: () => (addressPage ? void openPathOutside(addressPage) : showWindow()),
+    showWindow: () => (addressPage ? void openOutside(addressPage) : showWindow()),
     window: {
       show: showWindow,
       minimize: async () => (await getOpenWindow())?.bounds.minimize(),
