@@ -6,38 +6,47 @@
 import { type ExecException, exec } from 'node:child_process'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
-import { listProcesses } from './system-processes.ts'
+import { listProcesses, listProcessesOnScreen, type SystemProcess } from './system-processes.ts'
 
 export interface Commands {
   /** The shells in which they were started. */
   leaders: number[]
   /** Or what the marks of several have in common. */
   mark: string
+  /**
+   * Programs that show a window stay: an agent has opened them for the user, who may not have saved what he has
+   * written there. Whoever stops a command wants an end of these, too.
+   */
+  sparesWindows?: boolean
 }
 
 /** How long a process may take to go once it was forced to. */
 const FORCED_MS = 1000
 
-/** Asks the commands to end, forces them after `grace`, and answers when nothing of them is left. */
-export async function endCommands({ leaders, mark }: Commands, grace: number): Promise<void> {
+/** Asks the commands to end, forces them after `grace`, and answers when nothing but what is spared is left. */
+export async function endCommands(
+  { leaders, mark, sparesWindows = false }: Commands,
+  grace: number,
+): Promise<void> {
   if (process.platform === 'win32') return endTrees(leaders)
   const forceAt = performance.now() + grace
   const groups = new Set(leaders)
+  const onScreen = sparesWindows ? await listProcessesOnScreen() : new Set<number>()
   const asked = new Set<number>()
   // A process that is asked to end may start others first, so there is another look after each signal. One that
   // starts another and ends in the middle of a look hides both, so only the second look at nothing counts.
   let sawNothing = false
   let forcedAt = Number.POSITIVE_INFINITY
   for (let pause = 10; ; pause = Math.min(pause * 2, 50)) {
-    const living = await findLiving(groups, leaders, mark)
+    const living = await findLiving(groups, leaders, mark, onScreen)
     const time = performance.now()
     if ((sawNothing && !living.length) || time > forcedAt + FORCED_MS) return
     sawNothing = !living.length
     if (time >= forceAt) forcedAt = Math.min(forcedAt, time)
-    for (const group of living) {
-      if (time >= forcedAt) signal(group, 'SIGKILL')
-      else if (!asked.has(group)) signal(group, 'SIGTERM')
-      asked.add(group)
+    for (const target of living) {
+      if (time >= forcedAt) signal(target, 'SIGKILL')
+      else if (!asked.has(target)) signal(target, 'SIGTERM')
+      asked.add(target)
     }
     await sleep(time < forceAt ? Math.min(pause, forceAt - time) : pause)
   }
@@ -45,26 +54,34 @@ export async function endCommands({ leaders, mark }: Commands, grace: number): P
 
 /** What Ctrl+C does in a terminal. Windows has no such signal for others' processes. */
 export function interruptCommand(leader: number): boolean {
-  return process.platform !== 'win32' && signal(leader, 'SIGINT')
+  return process.platform !== 'win32' && signal(-leader, 'SIGINT')
 }
 
 export function isAlive(leader: number): boolean {
-  return signal(leader, 0)
+  return signal(process.platform === 'win32' ? leader : -leader, 0)
 }
 
-/** False when the group has no process that could be reached. */
-function signal(group: number, name: NodeJS.Signals | 0): boolean {
+/** To a process, or to a group by its negative number. False when none could be reached. */
+function signal(target: number, name: NodeJS.Signals | 0): boolean {
   try {
-    return process.kill(process.platform === 'win32' ? group : -group, name)
+    return process.kill(target, name)
   } catch {
     return false
   }
 }
 
-/** The process groups in which something of the commands still runs; `known` ones are theirs whoever is left there. */
-async function findLiving(known: Set<number>, leaders: number[], mark: string): Promise<number[]> {
+/**
+ * Whom to signal, so that all that still runs of the commands hears it: process groups, and single processes where
+ * somebody in the group is spared. `known` groups are theirs whoever is left there.
+ */
+async function findLiving(
+  known: Set<number>,
+  leaders: number[],
+  mark: string,
+  onScreen: Set<number>,
+): Promise<number[]> {
   const processes = await listProcesses()
-  if (!processes.length) return leaders.filter(isAlive)
+  if (!processes.length) return leaders.filter(isAlive).map((leader) => -leader)
   const members = new Set(leaders)
   let count = -1
   while (count < members.size) {
@@ -82,7 +99,23 @@ async function findLiving(known: Set<number>, leaders: number[], mark: string): 
     }
   }
   const living = processes.filter(({ group, hasEnded }) => known.has(group) && !hasEnded)
-  return [...new Set(living.map(({ group }) => group))]
+  const spared = onScreen.size ? findSpared(living, onScreen) : new Set()
+  const mixed = new Set(living.filter(({ id }) => spared.has(id)).map(({ group }) => group))
+  const ending = living.filter(({ id }) => !spared.has(id))
+  return [...new Set(ending.map(({ id, group }) => (mixed.has(group) ? id : -group)))]
+}
+
+/** With a window go those that it has started, and those that wait for it: some of them take it along when they end. */
+function findSpared(living: SystemProcess[], onScreen: Set<number>): Set<number> {
+  const parents = new Map(living.map(({ id, parent }) => [id, parent]))
+  const spared = new Set<number>()
+  for (const { id } of living) {
+    const line: number[] = []
+    for (let next: number | undefined = id; next && parents.has(next); next = parents.get(next))
+      line.push(next)
+    if (line.some((each) => onScreen.has(each))) for (const each of line) spared.add(each)
+  }
+  return spared
 }
 
 /** The exit code of `taskkill` for a process that has ended by itself. */

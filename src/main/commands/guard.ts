@@ -1,7 +1,7 @@
 /**
- * No command outlives the host, whether that quits, crashes or is killed. A small shell beside it is told
- * which commands live and waits for the end of its input; only then does it start the program that ends them.
- * Windows has no such shell: there the host ends the commands before it quits.
+ * No command outlives the host, whether that quits, crashes or is killed; only the programs stay that show the user a
+ * window. A small shell beside it is told which commands live and waits for the end of its input; only then does it start
+ * the program that ends them. Windows has no such shell: there the host ends the commands before it quits.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { fileURLToPath } from 'node:url'

@@ -2,4 +2,4 @@
 import { endCommands } from './end-commands.ts'
 
 const [mark = '', ...leaders] = process.argv.slice(2)
-await endCommands({ leaders: leaders.map(Number), mark }, 1500)
+await endCommands({ leaders: leaders.map(Number), mark, sparesWindows: true }, 1500)

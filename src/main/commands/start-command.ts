@@ -17,7 +17,7 @@ export interface StartedCommand<Child = ChildProcess> {
    * Asks it to end, together with everything that it has started, and forces what is left after `grace`. Settles when
    * nothing is; on Windows it fails with the reason when the system refuses.
    */
-  end(grace: number): Promise<void>
+  end(grace: number, sparesWindows?: boolean): Promise<void>
 }
 
 /** As much of a process as it takes to follow one, on whatever machine it runs. */
@@ -90,10 +90,10 @@ export function startCommand(line: string, { cwd, env: environment, stdin }: Com
     })
   })
   ended.then(forgetEndedCommands, forgetEndedCommands)
-  const end = async (grace: number) => {
+  const end = async (grace: number, sparesWindows = false) => {
     // Windows finds them by way of a shell that still runs. The number of any other may belong to somebody else's program.
     const canBeFound = !isWindows || isRunning(child)
-    if (child.pid && canBeFound) await endCommands({ leaders: [child.pid], mark }, grace)
+    if (child.pid && canBeFound) await endCommands({ leaders: [child.pid], mark, sparesWindows }, grace)
   }
   return { child, ended, end }
 }

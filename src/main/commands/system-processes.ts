@@ -24,6 +24,27 @@ export async function listProcesses(): Promise<SystemProcess[]> {
   }
 }
 
+/** A connection between programs: the place of its one end, where that has a name, and the numbers of both. */
+const CONNECTION = /^(?:\S+ +){4}(\S+) +(\d+) +\S+ +(\d+)(.*)$/gm
+const SCREEN = /\/(?:\.X11-unix\/X|wayland-)\d+$/
+
+/** The processes that show something on a screen. None where the system does not tell. */
+export async function listProcessesOnScreen(): Promise<Set<number>> {
+  if (process.platform !== 'linux') return new Set()
+  try {
+    const { stdout } = await promisify(execFile)('ss', ['-xpH'], { maxBuffer: 256 * 1024 * 1024 })
+    const connections = [...stdout.matchAll(CONNECTION)]
+    const toScreens = new Set(
+      connections.flatMap(([, place = '', , other]) => (SCREEN.test(place) ? [other] : [])),
+    )
+    const owners = connections.flatMap(([, , own, , owner = '']) => (toScreens.has(own) ? [owner] : []))
+    return new Set([...owners.join().matchAll(/,pid=(\d+)/g)].map(([, id]) => Number(id)))
+  } catch (error) {
+    console.error('[Shell] What is on the screen of this system cannot be told:', error)
+    return new Set()
+  }
+}
+
 /** Synchronous, since the answers come from memory: by way of the threads for files it takes five times as long. */
 function readProc(): SystemProcess[] {
   return readdirSync('/proc').flatMap((name) => {

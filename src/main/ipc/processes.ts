@@ -86,7 +86,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       return { id, ...(managed.log !== undefined && { log: managed.log }) }
     },
 
-    async killProcess({ id }) {
+    async killProcess({ id, sparesWindows }) {
       const managed = processes.get(id)
       if (!managed) return { error: 'Process not found' }
       managed.givenUp.abort()
@@ -94,7 +94,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       if (!command) return { success: true }
       if (!command.child.pid) return { error: 'Process pid not available' }
       managed.isStopping = true
-      const ending = command.end(GRACE_MS)
+      const ending = command.end(GRACE_MS, sparesWindows)
       try {
         // Windows may refuse. Elsewhere the process ends in its own time, and an event tells when.
         if (process.platform === 'win32') await ending

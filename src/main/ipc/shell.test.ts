@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -216,6 +218,42 @@ test.concurrent.for([
   await expect.poll(() => living(sleep), SOON).toEqual([])
   await host.close()
 })
+
+test.concurrent.for([
+  ['the host quits', (host: Application) => host.process.kill('SIGTERM')],
+  ['the host is killed', (host: Application) => host.process.kill('SIGKILL')],
+  [
+    'the conversation is deleted',
+    (host: Application) => host.invoke('ProcessManager.killProcess', { id: 'proc-1', sparesWindows: true }),
+  ],
+] as const)(
+  'a program that an agent has opened for the user stays when %s',
+  async ([_name, end], { expect }) => {
+    const host = await startApplication()
+    const screen = createServer()
+    const place = join(await mkdtemp(join(tmpdir(), 'screen-')), '.X11-unix')
+    await mkdir(place)
+    screen.listen(join(place, 'X0'))
+    const [sleep, letter] = [nextSleep(), nextSleep()]
+    // As an office program does: its window belongs to a child, which ends with its parent.
+    const program = `require("net").connect("${place}/X0").on("error", () => 0).on("connect", () => console.log("open")) // ${letter}`
+    const starter = `const child = require("child_process").spawn(process.execPath, ["-e", process.argv[1]], { stdio: "inherit" })
+    process.on("SIGTERM", () => { child.kill(); process.exit() })`
+    const opened = once(screen, 'connection')
+    await host.invoke('ProcessManager.spawnProcess', {
+      command: `${sleep} & setsid ${sleep} & "${process.execPath}" -e '${starter}' '${program}'`,
+    })
+    const [window] = await opened
+    await expect.poll(() => living(sleep).length, SOON).toBeGreaterThan(1)
+    await end(host)
+    await expect.poll(() => living(sleep).filter((row) => !row.includes(letter)), SOON).toEqual([])
+    expect(living(letter)).not.toEqual([])
+    window.destroy()
+    await expect.poll(() => living(letter), SOON).toEqual([])
+    screen.close()
+    await host.close()
+  },
+)
 
 test('what is stopped while the user’s shell still thinks about its PATH ends at once', async () => {
   const host = await startApplication({

@@ -7,7 +7,8 @@ export interface ProcessManager {
     id: string
     log?: string
   }
-  killProcess(args: { id: string }): Done | Failed
+  /** With `sparesWindows`, programs that it has opened for the user stay. */
+  killProcess(args: { id: string; sparesWindows?: boolean }): Done | Failed
   sendInput(args: { id: string; input: string; appendNewline?: boolean }): Done | Failed
   getStatus(args: { id: string }): ProcessStatus
   listProcesses(): ManagedProcess[]

@@ -90,7 +90,7 @@ export function createProcessActions(
       const isDropped = (process: BackgroundProcess) => process.sessionId === sessionId
       for (const { id } of Object.values(read()).filter(isDropped)) {
         dropped.add(id)
-        ipcClient.send('ProcessManager.killProcess', { id })
+        ipcClient.send('ProcessManager.killProcess', { id, sparesWindows: true })
       }
       change((processes) =>
         Object.fromEntries(Object.entries(processes).filter(([, process]) => !isDropped(process))),
