@@ -77,6 +77,11 @@ export class Disk {
   }
   stat = (path: string) => this.#ask<Stats>('stat', path, (done) => this.#sftp.stat(path, done))
   lstat = (path: string) => this.#ask<Stats>('lstat', path, (done) => this.#sftp.lstat(path, done))
+  /** Some servers say of a link what it leads to, and whoever removes that would remove what lies elsewhere. */
+  async isFolder(path: string): Promise<boolean> {
+    const [found, link] = await Promise.all([this.lstat(path), this.readlink(path).catch(() => null)])
+    return found.isDirectory() && link === null
+  }
   readlink = (path: string) => this.#ask<string>('readlink', path, (done) => this.#sftp.readlink(path, done))
   mkdir = (path: string) => this.#ask<void>('mkdir', path, (done) => this.#sftp.mkdir(path, done))
   rmdir = (path: string) => this.#ask<void>('rmdir', path, (done) => this.#sftp.rmdir(path, done))

@@ -89,8 +89,8 @@ export function createServerFiles(lines: Lines): Operations {
       const { server } = at(place)
       const disk = await server.disk()
       await changing(disk, path, async (target) => {
-        const found = await disk.lstat(target).catch(unlessMissing)
-        if (!found?.isDirectory()) return found && disk.unlink(target)
+        const isFolder = await disk.isFolder(target).catch(unlessMissing)
+        if (!isFolder) return isFolder === false && disk.unlink(target)
         if (!(await canUseCommands(server))) return removeFolder(disk, target)
         // One request for each file would take hours.
         await runScript(server, `rm -rf -- ${quoteForShell(target)}`).catch((error) => {

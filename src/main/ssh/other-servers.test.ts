@@ -182,9 +182,12 @@ test('a server that has files alone takes, replaces and deletes them', async () 
   await writeFile(here('file'), 'third')
   expect(await upload('files', 'file', true)).toMatchObject({ stage: 'done' })
   expect(await readFile(join(server.home, 'app/file'), 'utf8')).toBe('third')
+  await mkdir(join(server.home, 'other'))
+  await writeFile(join(server.home, 'other/file'), '')
+  await symlink('../other', join(server.home, 'app/link'))
   const folder = { connectionId: 'files', path: '~/app' }
   expect(await app.invoke('SshService.deletePath', folder)).toEqual({ success: true })
-  expect(await readdir(server.home)).toEqual([])
+  expect((await readdir(server.home, { recursive: true })).sort()).toEqual(['other', 'other/file'])
 })
 
 test('what somebody else saves while a text is on its way stays', async () => {

@@ -49,7 +49,8 @@ export async function putFile(
     if (!options.isNew && !old) await makeFolder(disk, posix.dirname(target))
     const handle = await disk.open(draft, 'wx', old ? ONLY_FOR_THE_USER : options.mode)
     // The server may refuse it, and then nothing was sent in vain.
-    if (old) await disk.setstat(draft, ownerOf(old))
+    if (old) await disk.setstat(draft, { ...ownerOf(old), mode: ONLY_FOR_THE_USER })
+    else if (options.mode !== undefined) await closeToOthers(disk, draft, options.mode)
     await fillFile(
       disk,
       {
@@ -78,6 +79,12 @@ const ownerOf = ({ uid, gid }: Stats) => ({ uid, gid })
 const rightsOf = ({ mode }: Stats) => ({ mode: mode & 0o7777 })
 const draftBeside = (target: string) =>
   posix.join(posix.dirname(target), DRAFT_PREFIX + randomBytes(6).toString('hex'))
+
+/** Not every server heeds the rights with which a file is opened. */
+async function closeToOthers(disk: Disk, draft: string, wanted: number): Promise<void> {
+  const mode = (await disk.stat(draft)).mode & 0o777
+  if (mode & ~wanted) await disk.setstat(draft, { mode: mode & wanted })
+}
 
 /** What this user may not write must not be replaced either. */
 async function checkWritable(disk: Disk, target: string): Promise<void> {
@@ -135,7 +142,7 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
       followLinks(path, disk, posix),
       hasAccessList(server, target),
       checkWritable(disk, target),
-      disk.setstat(draft, ownerOf(old)),
+      disk.setstat(draft, { ...ownerOf(old), mode: ONLY_FOR_THE_USER }),
       fillFile(
         disk,
         {

@@ -12,8 +12,8 @@ export async function removeFolder(disk: Disk, path: string): Promise<void> {
   }
   for (const { filename } of entries) {
     const entry = posix.join(path, filename)
-    const found = await disk.lstat(entry)
-    await (found.isDirectory() ? removeFolder(disk, entry) : disk.unlink(entry))
+    const isFolder = await disk.isFolder(entry)
+    await (isFolder ? removeFolder(disk, entry) : disk.unlink(entry))
   }
   await disk.rmdir(path)
 }

@@ -25,8 +25,10 @@ export interface OtherSshServer {
   close(): Promise<void>
 }
 
+const LOOK_AT_LINK = 7
 const SET_ATTRIBUTES = 9
 const REAL_PATH = 16
+const LOOK = 17
 const RENAME = 18
 const STATUS = 101
 const NAMES = 104
@@ -45,7 +47,7 @@ interface Differences {
   exitsLate?: boolean
   /** What commands find in the place of the user's home folder, as where only files have a root of their own. */
   shellHome?: string
-  /** It knows neither owners nor rights, and runs nothing, as in front of a storage in the cloud. */
+  /** It runs nothing, knows neither owners nor rights, and says of a link what that leads to. */
   hasFilesAlone?: boolean
 }
 
@@ -78,6 +80,7 @@ export async function startOtherSshServer({
     const service = start(`${FILE_SERVICE} -d ${home} -P ${BEYOND_THE_USUAL}`)
     readMessages(channel, (message) => {
       if (message[4] === RENAME) rmSync(readNewName(message), { force: true })
+      if (message[4] === LOOK_AT_LINK && hasFilesAlone) message[4] = LOOK
       if (message[4] === SET_ATTRIBUTES && hasFilesAlone) tell(refuse(message))
       else if (message[4] === REAL_PATH) tell(nameOne(message, posix.resolve(home, readName(message))))
       else service.stdin.write(message)
