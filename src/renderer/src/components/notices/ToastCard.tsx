@@ -47,7 +47,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
   const { t } = useTranslation('common')
   const { t: notices } = useTranslation('notices')
   const { id, title, body, isMarkdown, type, duration, persistent, progress, createdAt, note, opens } = item
-  const actions = opens ? [actionFor(opens, title, notices)] : item.actions
+  const actions = [...(opens ? [actionFor(opens, title, notices)] : []), ...(item.actions ?? [])]
   const { tone, Icon } = LOOKS[type]
   const stays = persistent || isUnderWay(item)
   const [closed, setClosed] = useState<NotifyItem>()
@@ -75,7 +75,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
         <NoticeText title={title} body={body} isMarkdown={isMarkdown} />
         {progress !== undefined && <Progress label={title} value={progress} tone={tone} />}
         {note && <p className="notice-note">{note}</p>}
-        {actions && (
+        {actions.length > 0 && (
           <div className="notice-actions">
             {actions.map(({ label, onClick, isPrimary }) => (
               <Button

@@ -169,6 +169,13 @@ test('another attempt comes after a pause that fits the failure', async () => {
   expect(delays('socket hang up', true)).toEqual([1500, 1500, undefined])
   expect(delays(404)).toEqual([undefined, undefined, undefined])
   expect(delays(408)).toEqual([1500, 3000, undefined])
+  // Nobody would begin a job again: it waits for the network, unless its answer had begun.
+  const patient = (hasStreamed: boolean) =>
+    Array.from({ length: 11 }, (_, attempt) =>
+      getRetryDelay(new RequestError('socket hang up'), attempt, hasStreamed, true),
+    )
+  expect(patient(false).slice(-5)).toEqual([96_000, 120_000, 120_000, 120_000, undefined])
+  expect(patient(true).slice(0, 3)).toEqual([1500, 1500, undefined])
   // The same within an answer, where a service names the failure or its status.
   const within = (failure: object) =>
     getRetryDelay(new ProviderRequestError({ type: 'api_error', message: '', ...failure }), 0, true)

@@ -5,6 +5,7 @@ import { findFailureKind } from '../../base/api/failure-kind.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
 import type { Failure } from '../../base/api/request-error.ts'
+import { limitSilence, SilentServiceError } from '../../base/api/silence-limit.ts'
 import { sleep } from '../../base/pause.ts'
 import { explainOutOfUse, isOutOfUse } from './explain-failure.ts'
 import { awaitAnswer, type ModelAnswer, readAnswer } from './model-answer.ts'
@@ -12,6 +13,8 @@ import type { AgentEvent, AgentLoopConfig } from './types.ts'
 
 const MAX_PROVIDER_RETRIES = 3
 const BASE_RETRY_DELAY_MS = 1500
+/** Together some ten minutes, in which a network or a service mostly comes back. */
+const PATIENT = { attempts: 11, longestDelayMs: 120_000 }
 /** Limits count by the minute, or by the day: nobody waits for the next one. */
 const LONGEST_RETRY_DELAY_MS = 300_000
 
@@ -22,19 +25,20 @@ const LONGEST_RETRY_DELAY_MS = 300_000
 export async function* requestAnswer(
   adapter: APIProvider,
   conversation: UnifiedMessage[],
-  { tools, provider, signal }: AgentLoopConfig,
+  { tools, provider, signal, isUnwatched = false }: AgentLoopConfig,
 ): AsyncGenerator<AgentEvent, ModelAnswer | Error | undefined> {
+  const service = isUnwatched ? limitSilence(adapter) : adapter
   for (let attempt = 0; ; attempt++) {
     // The user may have switched it off since the run has begun.
     if (isOutOfUse(provider)) return new Error(explainOutOfUse(provider))
     const answer = awaitAnswer()
     try {
-      yield* readAnswer(adapter.sendMessage(conversation, tools, provider, signal), answer, { tools, signal })
+      yield* readAnswer(service.sendMessage(conversation, tools, provider, signal), answer, { tools, signal })
       return signal.aborted ? undefined : answer
     } catch (thrown) {
       if (signal.aborted) return undefined
       const error = thrown instanceof Error ? thrown : new Error(String(thrown))
-      const delay = getRetryDelay(error, attempt, answer.hasStreamed)
+      const delay = getRetryDelay(error, attempt, answer.hasStreamed, isUnwatched)
       yield { type: 'attempt_failed', error, ...(delay && { retryAt: Date.now() + delay }) }
       if (delay === undefined) return error
       await unlessAborted(sleep(delay), signal)
@@ -46,7 +50,12 @@ export async function* requestAnswer(
 const LASTING = ['noAddress', 'keyUnreadable', 'noCredit', 'intercepted', 'tooLong']
 
 /** Undefined when another attempt would only fail again, or there were enough. */
-export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {
+export function getRetryDelay(
+  error: unknown,
+  attempt: number,
+  hasStreamed: boolean,
+  isUnwatched = false,
+): number | undefined {
   const failure: Failure = error instanceof Error ? error : { message: String(error) }
   const { status = 0, retryAfterMs = 0 } = failure
   // A page to sign in at, which answers in the place of the service, does not go away by itself either.
@@ -55,10 +64,14 @@ export function getRetryDelay(error: unknown, attempt: number, hasStreamed: bool
   const kind = findFailureKind(failure)
   const isLasting = kind !== undefined && LASTING.includes(kind)
   const isFar = retryAfterMs > LONGEST_RETRY_DELAY_MS
-  const isHopeless = isRefused || isLasting || isFar || error instanceof EndlessAnswerError
-  if (isHopeless || attempt + 1 >= MAX_PROVIDER_RETRIES) return undefined
+  const isEndless = error instanceof EndlessAnswerError || error instanceof SilentServiceError
+  const isHopeless = isRefused || isLasting || isFar || isEndless
+  // What has been answered has been paid for, and who does not answer in time takes minutes for each attempt.
+  const isPatient = isUnwatched && !hasStreamed && kind !== 'timedOut'
+  if (isHopeless || attempt + 1 >= (isPatient ? PATIENT.attempts : MAX_PROVIDER_RETRIES)) return undefined
+  const growing = (times: number) => Math.min(BASE_RETRY_DELAY_MS * 2 ** times, PATIENT.longestDelayMs)
   // Who comes back earlier than a service has asked for is refused again, and some then count anew.
-  if (status === 429) return Math.max(retryAfterMs, BASE_RETRY_DELAY_MS * 2 ** (attempt + 1))
-  if (status >= 500) return Math.max(retryAfterMs, BASE_RETRY_DELAY_MS * 2 ** attempt)
-  return hasStreamed ? BASE_RETRY_DELAY_MS : BASE_RETRY_DELAY_MS * 2 ** attempt
+  if (status === 429) return Math.max(retryAfterMs, growing(attempt + 1))
+  if (status >= 500) return Math.max(retryAfterMs, growing(attempt))
+  return hasStreamed ? BASE_RETRY_DELAY_MS : growing(attempt)
 }

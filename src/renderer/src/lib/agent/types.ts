@@ -29,6 +29,8 @@ export interface AgentLoopConfig {
   /** Why a tool that is offered may not be called any more. The model goes on being offered it. */
   refuseCall?(name: string): CallFailure | undefined
   signal: AbortSignal
+  /** Nobody waits for it, or would stop or repeat it. */
+  isUnwatched?: boolean
   /** Asked before every request: whether there is no more to do. */
   isOver?(): boolean
   /** Messages that others add while the run goes on; taken before every request. */

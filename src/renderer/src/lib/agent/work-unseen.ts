@@ -78,8 +78,14 @@ export async function workUnseen({
     }
   }
   const contextCompression = limitsOf(config.provider, messages)
+  const isUnwatched = context.jobId !== undefined
   try {
-    for await (const event of runAgentLoop(messages, { contextCompression, ...config }, context, approve)) {
+    for await (const event of runAgentLoop(
+      messages,
+      { contextCompression, isUnwatched, ...config },
+      context,
+      approve,
+    )) {
       if (signal.aborted) break
       hear(take(event), calls.list)
     }

@@ -52,7 +52,7 @@ export function showResult(job: CronFiredEvent, { run, output, notice }: Told, o
     isMarkdown,
     type: readNoticeType(type),
     ...(place && { opens: place }),
-    ...(run.error === MISSED && { actions: [runNow(job.jobId)] }),
+    ...((run.error === MISSED || run.status === 'error') && { actions: [runNow(job.jobId)] }),
   }
   useNotifyStore.getState().push(title, body, options)
   void tellOutside(title, body)

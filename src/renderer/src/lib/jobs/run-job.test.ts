@@ -381,6 +381,28 @@ test.each<[string, to: Partial<NewCronJob>]>([
   expect(await listJobs()).toHaveLength(1)
 })
 
+test('a run whose service only gives signs of life is ended and told, and the next one runs', async () => {
+  const { LONGEST_SILENCE_MS } = await import('../../base/api/silence-limit.ts')
+  const wait = globalThis.setTimeout
+  const limits: (() => void)[] = []
+  vi.stubGlobal('setTimeout', (run: () => void, ms?: number, ...given: unknown[]) => {
+    if (ms === LONGEST_SILENCE_MS) limits.push(run)
+    return wait(run, ms, ...given)
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  play([[{ raw: ': ping\n\n' }, { wait: 'forever' }], [{ text: 'All is well.' }]])
+  const before = page.model.requests.length
+  const jobId = await add()
+  await start(jobId)
+  await page.model.received(before + 1)
+  limits.at(-1)?.()
+  const late = 'Ours did not answer in time: try again.'
+  await soon(() => expect(notices()).toEqual([['Mail', late, 'error']]))
+  await page.model.requests[before]?.hungUp
+  await soon(async () => expect(await start(jobId)).toMatchObject({ success: true }))
+  await soon(() => expect(notices()).toEqual([['Mail', 'All is well.', 'success']]))
+})
+
 test('a stopped run and a deleted job leave no agent at work, and the job can run again at once', async () => {
   play([[{ text: 'Half' }, call('LS')], [{ wait: 'forever' }]])
   const before = page.model.requests.length
