@@ -1,6 +1,6 @@
 /** Jobs from their making to their result: real stores, tools and host, and a model that plays the agents. */
 import { existsSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -256,6 +256,31 @@ test('an agent hears that its folder is gone, and does what needs none', async (
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(
     `${inJson(workingFolder)} (it is not there now`,
   )
+})
+
+test('a job knows what the user has written down for his agents, and one of a chat does not', async () => {
+  const folder = join(page.app.home, 'office')
+  await mkdir(folder)
+  await writeFile(join(folder, 'AGENTS.md'), 'Never touch originals/')
+  await writeFile(join(page.app.dataDir, 'MEMORY.md'), 'Letters are in German')
+  parts.useSettingsStore.getState().updateSettings({ systemPrompt: 'Be brief' })
+  const bot = { id: 'bot', enabled: true, permissions: {} } as PluginInstance
+  parts.usePluginStore.setState({ plugins: [bot] })
+  onTestFinished(async () => {
+    await rm(join(page.app.dataDir, 'MEMORY.md'))
+    parts.useSettingsStore.getState().updateSettings({ systemPrompt: '' })
+    parts.usePluginStore.setState({ plugins: [] })
+  })
+  const known = async (job: Partial<NewCronJob>) => {
+    play([[{ text: 'Done.' }]])
+    await carryOut({ workingFolder: folder, ...job })
+    const { system } = readConversation(page.model.requests.findLast(isJob) as ReceivedRequest)
+    return ['Never touch originals/', 'Letters are in German', 'Be brief'].map((rule) =>
+      system.includes(rule),
+    )
+  }
+  expect(await known({})).toEqual([true, true, true])
+  expect(await known({ pluginId: 'bot', pluginChatId: 'oc_1' })).toEqual([false, false, false])
 })
 
 test('without a key the run ends with a sentence that says so', async () => {

@@ -6,6 +6,7 @@ import type { ProviderConfig, ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
+import { describeUserNotes } from '../agent/prompt/user-notes.ts'
 import { answersChat, type Work } from '../agent/side.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import type { AgentEvent } from '../agent/types.ts'
@@ -67,7 +68,7 @@ export async function workOnJob(
     messages: [await describeJob(job, agentId, place.workingFolder, channel)],
     config: {
       ...limits,
-      provider: { ...provider, systemPrompt: instruct(provider, place) },
+      provider: { ...provider, systemPrompt: await instruct(provider, place) },
       signal,
       tools: selectTools(agent, job, maker),
       maxIterations: leastOf(limits.maxIterations, job.maxIterations || agent.maxIterations),
@@ -97,9 +98,16 @@ export async function workOnJob(
   return { status, toolCallCount: toolCalls.length, output, ...(remark && { error: remark }) }
 }
 
-/** What somebody in a chat has planned is done by the rules of the chat. */
-const instruct = ({ systemPrompt = '' }: ProviderConfig, { bot, ...place }: Partial<ToolContext>): string =>
-  bot ? `${systemPrompt}\n\n${describeVisitorTask({ ...place, bot } as CallerContext)}` : systemPrompt
+/** What somebody in a chat has planned is done by the rules of the chat, all else by those of the user. */
+async function instruct(
+  { systemPrompt = '' }: ProviderConfig,
+  { bot, ...place }: Partial<ToolContext>,
+): Promise<string> {
+  const rules = bot
+    ? [describeVisitorTask({ ...place, bot } as CallerContext)]
+    : await describeUserNotes(place.workingFolder)
+  return [systemPrompt, ...rules].join('\n\n')
+}
 
 /** The storage of the keys may be locked until somebody opens it, and nobody may be there. */
 async function withoutUser<Value>(value: Promise<Value>, signal: AbortSignal): Promise<Value> {

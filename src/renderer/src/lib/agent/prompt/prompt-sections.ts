@@ -20,6 +20,7 @@ import { describeCommands } from './prompt-sections/running-commands.ts'
 import taskManagement from './prompt-sections/task-management.md?raw'
 import toolCalling from './prompt-sections/tool-calling.md?raw'
 import { describeSubAgents, describeTools } from './prompt-sections/tools.ts'
+import { describeUserRules } from './prompt-sections/user-rules.ts'
 import webSearch from './prompt-sections/web-search.md?raw'
 import workflows from './prompt-sections/workflows.md?raw'
 import { describeWorkingFolder } from './prompt-sections/working-folder.ts'
@@ -60,11 +61,3 @@ function offersAny({ toolDefs }: PromptRun, names: string[]): boolean {
 }
 
 const leadsTeam = ({ toolDefs }: PromptRun) => toolDefs.some(({ name }) => toolRegistry.get(name)?.leadsTeam)
-
-function describeUserRules({ userSystemPrompt }: PromptRun): string | undefined {
-  if (!userSystemPrompt) return undefined
-  return `<user_rules>
-The following are user-defined rules that you MUST ALWAYS FOLLOW WITHOUT ANY EXCEPTION. These rules take precedence over any other instructions.
-${userSystemPrompt}
-</user_rules>`
-}

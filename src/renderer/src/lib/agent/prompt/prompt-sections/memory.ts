@@ -14,7 +14,7 @@ function readMemory(text: string | undefined): string | undefined {
 [Only the beginning stands here, since the file has ${memory.length} characters. It should be shortened: tell the user.]`
 }
 
-export function describeProjectMemory({ agentsMemory }: PromptRun): string | undefined {
+export function describeProjectMemory({ agentsMemory }: Pick<PromptRun, 'agentsMemory'>): string | undefined {
   const memory = readMemory(agentsMemory)
   if (!memory) return undefined
   return `<project_memory>
@@ -24,7 +24,9 @@ ${memory}
 </project_memory>`
 }
 
-export function describeGlobalMemory(run: PromptRun): string | undefined {
+type GlobalMemoryRun = Pick<PromptRun, 'globalMemory' | 'globalMemoryPath' | 'isForVisitors' | 'system'>
+
+export function describeGlobalMemory(run: GlobalMemoryRun): string | undefined {
   const memory = readMemory(run.globalMemory)
   if (!memory) return undefined
   // At the same path, the agent's tools would find a file of the server.
