@@ -157,8 +157,11 @@ export function writePlainly(pdf) {
     if (value instanceof Stream) value.dict.set('Length', value.bytes.length)
     return [[number, value]]
   })
-  const [root] = objects.find(([, value]) => value === pdf.root)
-  return writeObjects(objects, new Ref(root, 0))
+  const refOf = (wanted) => {
+    const [number] = objects.find(([, value]) => value === wanted) ?? []
+    return number && new Ref(number, 0)
+  }
+  return writeObjects(objects, refOf(pdf.root), refOf(pdf.info))
 }
 
 function writeObjects(objects, root, info) {
