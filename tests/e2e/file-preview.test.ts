@@ -140,7 +140,7 @@ test('a text keeps its encoding, and is not saved with a letter that this lacks'
 
   await page.keyboard.insertText('é😀')
   await button('Save').click()
-  await page.getByText('lacks a character').waitFor()
+  await page.getByText('has no “😀”').waitFor()
   expect(await saved()).toHaveLength(5)
   await editor().press('Backspace')
   await button('Save').click()
