@@ -14,6 +14,7 @@ import { openReloadablePage } from '#tests/support/reloadable-page.ts'
 import { SOON } from '#tests/support/soon.ts'
 import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
+import { withoutReminder } from '../../base/api/reminders.ts'
 
 const STEPS = Number(process.env.STEPS ?? 60)
 const { random, pick } = createChance(Number(process.env.SEED ?? 7))
@@ -226,9 +227,9 @@ test('whatever the user does, the screen, the disk and the model tell the same s
     const last = shown.findLastIndex(({ source }) => source === 'summary')
     // As the next turn will read it: a call that a reload has cut short gets a result that says so.
     const sent = JSON.stringify(page.toSendableMessages(page.answerOpenCalls(shown)))
-    const unread = deedsOf(shown.slice(last + 1).filter(({ state }) => state !== 'replaced')).filter(
-      (deed) => !sent.includes(deed),
-    )
+    // A message that was put in other words keeps what had been done for the first ones, for its own answer alone.
+    const standing = shown.slice(last + 1).filter(({ state }) => state !== 'replaced')
+    const unread = deedsOf(standing.map(withoutReminder)).filter((deed) => !sent.includes(deed))
     expect(unread, told).toEqual([])
   }
 })
