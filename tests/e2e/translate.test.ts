@@ -96,6 +96,14 @@ test('a translation that is cleared away stops, and comes back with its text', a
   await translation().getByText('Stopped before the end').waitFor()
   expect(await translation().innerText()).toContain('Half')
   expect(await source().inputValue()).toBe('Hallo,\n\nWelt')
+
+  model.setScript([
+    [{ tool: 'Edit', input: { old_string: 'Half', new_string: 'Half, and the rest' } }],
+    [{ text: 'Shall I polish it?' }],
+  ])
+  await button('Go on').click()
+  await translation().getByText('Half, and the rest').waitFor()
+  await translation().getByText('The agent says: Shall I polish it?').waitFor()
 })
 
 test('a whole translation that a stopped one has replaced comes back', async () => {

@@ -62,6 +62,8 @@ const STATES: Record<
   stopped: { label: 'Stopped' },
   cutOff: { label: 'Unfinished', tone: 'warning' },
   tooShort: { label: 'Unfinished', tone: 'warning' },
+  gap: { label: 'Unfinished', tone: 'warning' },
+  saidMore: { label: 'Unfinished', tone: 'warning' },
   tooManyRounds: { label: 'Unfinished', tone: 'warning' },
   failed: { label: 'Failed', tone: 'danger' },
 }

@@ -14,6 +14,8 @@ const LOOKS: Record<TranslationOutcome['how'], { icon: LucideIcon; tone?: Tone }
   finished: { icon: Check, tone: 'success' },
   sameLanguage: { icon: Check, tone: 'success' },
   tooShort: { icon: TriangleAlert, tone: 'warning' },
+  gap: { icon: TriangleAlert, tone: 'warning' },
+  saidMore: { icon: TriangleAlert, tone: 'warning' },
   stopped: { icon: Square },
   cutOff: { icon: TriangleAlert, tone: 'warning' },
   tooManyRounds: { icon: TriangleAlert, tone: 'warning' },
@@ -69,6 +71,13 @@ function describe(
       return t('outcome.finished', { model: shortModelName(outcome.model) })
     case 'cutOff':
       return t(`outcome.${outcome.reason}`)
+    case 'gap': {
+      const { what, first, ...counts } = outcome.gap
+      const missing = t(`outcome.gap.${what}`, counts)
+      return first ? t('outcome.gap.first', { missing, name: first }) : missing
+    }
+    case 'saidMore':
+      return t('outcome.saidMore', { said: outcome.said })
     case 'tooManyRounds':
       return t('outcome.tooManyRounds', { count: outcome.count })
     case 'failed': {

@@ -23,8 +23,9 @@ export interface TranslationBuffer {
 const IN_PARTS =
   'Write a long translation in parts: the first one with Write, each next one with Edit, where old_string is the last sentence in the buffer and new_string that sentence followed by the next part.'
 
-export function createTranslationBuffer(mayRead: MayRead): TranslationBuffer {
-  let buffer = ''
+/** `begun` is what there is of the translation already. */
+export function createTranslationBuffer(mayRead: MayRead, begun: string): TranslationBuffer {
+  let buffer = begun
   /** What was not written because it would have taken away most of the translation. */
   let doubted: string | undefined
 
@@ -174,4 +175,4 @@ function isStatusInPlaceOf(content: string, buffer: string): boolean {
 const STATUS =
   /^(done|completed?|finish(ed)?|all done|translation (is )?(done|complete)[sd]?|(翻译)?已?完成)[.!。！]?$/
 
-const isLikelyCompletionStatus = (content: string) => STATUS.test(content.trim().toLowerCase())
+export const isLikelyCompletionStatus = (content: string) => STATUS.test(content.trim().toLowerCase())

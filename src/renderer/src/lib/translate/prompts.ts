@@ -2,6 +2,7 @@
 import { nanoid } from 'nanoid'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { LANGUAGE_NAMES, type Languages } from '../../stores/translate/languages.ts'
+import type { TranslationGap } from '../../stores/translate/outcome.ts'
 
 export const wrapSource = (text: string) => `<source_text>\n${text}\n</source_text>`
 
@@ -90,10 +91,13 @@ export interface TranslationTask extends Languages {
   number: number
   /** How the translation ends so far; empty at the beginning. */
   end: string
+  gap?: TranslationGap | undefined
 }
 
+const GAPS = { headings: 'headings', rows: 'table rows', codeBlocks: 'code blocks' }
+
 export function buildUserMessage(task: TranslationTask): UnifiedMessage {
-  const { sourceLanguage, targetLanguage, text, number, end } = task
+  const { sourceLanguage, targetLanguage, text, number, end, gap } = task
   const target = LANGUAGE_NAMES[targetLanguage]
   const source =
     sourceLanguage === 'auto'
@@ -123,8 +127,17 @@ Translation requirements:
 ${end}
 </buffer_end>
 
-Do not start again: find the place in the source text that these lines translate, and add what follows there with Edit(). There is no room to Read() the whole buffer. If nothing is missing, finish.`
-  const parts = [reminder, request, wrapSource(text), ...(end ? [state] : [])]
+Do not start again: find the place in the source text that these lines translate, and add what follows there with Edit(). ${gap ? '' : 'There is no room to Read() the whole buffer. '}If nothing is missing, finish.`
+  const omission =
+    gap &&
+    `${gap.missing} of the ${gap.count} ${GAPS[gap.what]} in the source text are missing in the buffer${gap.first ? `, the first of them is "${gap.first}"` : ''}. Whole parts may have been left out in its middle. Read() it, and add each of them at its place with Edit().`
+  const parts = [
+    reminder,
+    request,
+    wrapSource(text),
+    ...(end ? [state] : []),
+    ...(omission ? [omission] : []),
+  ]
   const content = parts.map((part) => ({ type: 'text' as const, text: part }))
   return { id: nanoid(), role: 'user', content, createdAt: Date.now() }
 }

@@ -45,7 +45,8 @@ const allow = vi.fn(async (_path: string) => true)
 const translate = () => translation.translate(allow)
 const shown = () => {
   const { translatedText, outcome, isTranslating } = store.getState()
-  return { translatedText, outcome, isTranslating }
+  const { source: _source, ...ended } = outcome ?? {}
+  return { translatedText, outcome: outcome && ended, isTranslating }
 }
 const done = (translatedText: string, outcome: object, textBefore?: 'whole' | 'part') => ({
   translatedText,
@@ -235,6 +236,55 @@ test('what the agent writes shows while it arrives, and stays when it is stopped
   await ended
   expect(shown()).toMatchObject({ translatedText: text, outcome: { how: 'stopped' } })
 })
+
+const chapters = (word: string, ...numbers: number[]) =>
+  numbers.map((number) => `# ${word} ${number}\n\n${word} text.`).join('\n\n')
+
+test.each<
+  [string, agentMode: boolean, script: Parameters<ModelPage['model']['setScript']>[0], outcome: object]
+>([
+  [
+    'says that it is done',
+    true,
+    [[{ tool: 'Write', input: { content: chapters('Chapter', 1, 2) } }], [{ text: 'TRANSLATION_DONE' }]],
+    { how: 'gap', gap: { what: 'headings', missing: 3, count: 5, first: 'Kapitel 3' } },
+  ],
+  [
+    'asks whether to go on',
+    true,
+    [[{ tool: 'Write', input: { content: chapters('Chapter', 1, 2) } }], [{ text: 'Shall I go on?' }]],
+    { how: 'saidMore', said: 'Shall I go on?' },
+  ],
+  [
+    'leaves out the middle',
+    false,
+    [{ text: chapters('Chapter', 1, 5) }],
+    { how: 'gap', gap: { what: 'headings', missing: 3, count: 5, first: 'Kapitel 2' } },
+  ],
+])(
+  'a model that %s before all is translated has not finished, and goes on with the rest',
+  async (...given) => {
+    const [, agentMode, script, outcome] = given
+    store.setState({ agentMode, sourceText: chapters('Kapitel', 1, 2, 3, 4, 5) })
+    page.model.setScript(script)
+    await translate()
+    const part = store.getState().translatedText
+    expect(shown()).toEqual(done(part, outcome))
+    expect(translation.canGoOn(store.getState())).toBe(true)
+    expect(translation.canGoOn({ ...store.getState(), sourceText: 'Another' })).toBe(false)
+
+    page.model.requests.splice(0)
+    const whole = chapters('Chapter', 1, 2, 3, 4, 5)
+    page.model.setScript([
+      [{ tool: 'Edit', input: { old_string: part, new_string: whole } }],
+      [{ text: 'TRANSLATION_DONE' }],
+    ])
+    await translation.translate(allow, true)
+    expect(JSON.stringify(bodyOf(0).messages[1])).toMatch(/<buffer_end>.*3 of the 5 headings/)
+    expect(shown()).toEqual(done(whole, { how: 'finished', model: 'large' }))
+    expect(translation.canGoOn(store.getState())).toBe(false)
+  },
+)
 
 test('an agent that writes nothing has failed, and one that never ends is stopped', async () => {
   store.setState({ agentMode: true })

@@ -6,8 +6,8 @@ import type { ProviderConfig } from '../../base/api/provider.ts'
 import { keepOverReload } from '../../base/over-reload.ts'
 import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
-import { isWhole, type TranslationOutcome } from '../../stores/translate/outcome.ts'
-import { useTranslateStore } from '../../stores/translate-store.ts'
+import { isWhole, type TranslationOutcome, type TranslationSource } from '../../stores/translate/outcome.ts'
+import { type TranslateState, useTranslateStore } from '../../stores/translate-store.ts'
 import { tellWaiting } from '../../stores/waiting-store.ts'
 import { explainRetry } from '../agent/explain-failure.ts'
 import { waitForFirstWord } from '../agent/first-word.ts'
@@ -16,6 +16,7 @@ import type { Run } from '../agent/runs.ts'
 import { prepareTurnModel } from '../agent/turn-model.ts'
 import type { AgentEvent } from '../agent/types.ts'
 import type { MayRead } from './buffer-tools.ts'
+import { findGap } from './find-gap.ts'
 import { followAgent } from './follow-agent.ts'
 import { offerUndo, replaceTexts } from './replace-texts.ts'
 import { streamAiTranslation } from './stream-translation.ts'
@@ -49,15 +50,27 @@ const shownBefore = keepOverReload('zenthari-translation', () => {
 })
 if (shownBefore) useTranslateStore.setState(shownBefore)
 
-/** With what is on the page now; the user may go on changing it. `mayRead` asks about a file that the agent wants to see. */
-export async function translate(mayRead: MayRead): Promise<void> {
+/** Whether there is a part of this translation, and only the rest is left to do. */
+export function canGoOn(state: TranslateState): boolean {
+  const { isTranslating, outcome, translatedText, sourceText, targetLanguage } = state
+  const { text, targetLanguage: language } = outcome?.source ?? {}
+  const isSame = text === sourceText.trim() && language === targetLanguage
+  return !isTranslating && isSame && !isWhole(outcome) && translatedText.trim() !== ''
+}
+
+/**
+ * With what is on the page now; the user may go on changing it. `mayRead` asks about a file that the agent wants to see.
+ * Whoever goes on has the agent add to the translation what is missing, in either mode.
+ */
+export async function translate(mayRead: MayRead, goesOn = false): Promise<void> {
   const { sourceText, sourceLanguage, targetLanguage, overrideModel, agentMode } =
     useTranslateStore.getState()
   const text = sourceText.trim()
   if (!text) return
   stopTranslation()
   toast.dismiss(TRANSLATION)
-  const run = beginRun()
+  const begun = goesOn ? useTranslateStore.getState().translatedText : ''
+  const run = beginRun({ text, targetLanguage }, begun)
   const { signal } = run
   if (sourceLanguage === targetLanguage) {
     run.write(text)
@@ -75,9 +88,10 @@ export async function translate(mayRead: MayRead): Promise<void> {
     }
     const config = { ...model.config, temperature: 0.2, thinkingEnabled: false }
     const task = { text, sourceLanguage, targetLanguage, config, signal, onText: run.write }
-    const outcome = agentMode
-      ? await runTranslationAgent({ ...task, mayRead, onEvent: showSteps(run, config) })
-      : await stream(task, run)
+    const outcome =
+      agentMode || begun
+        ? await runTranslationAgent({ ...task, begun, mayRead, onEvent: showSteps(run, config) })
+        : await stream(task, run)
     if (outcome.how === 'failed' && !signal.aborted) tellFailure(outcome.reason)
     run.end(outcome)
   } catch (error) {
@@ -90,20 +104,15 @@ export async function translate(mayRead: MayRead): Promise<void> {
 const tellFailure = (reason: string) =>
   toast.error(texts.t('translatePage.failed', { ns: 'layout' }), { id: TRANSLATION, description: reason })
 
-function beginRun(): TranslationRun {
-  const {
-    sourceText,
-    translatedText: before,
-    outcome: earlier,
-    agentSteps,
-    ...store
-  } = useTranslateStore.getState()
+function beginRun(source: TranslationSource, begun: string): TranslationRun {
+  const { translatedText: before, outcome: earlier, agentSteps, ...store } = useTranslateStore.getState()
   const { beginTranslation, setTexts, endTranslation } = store
   const stop = new AbortController()
   const { signal } = stop
-  let text = ''
+  let text = begun
   let timer: ReturnType<typeof setTimeout> | undefined
   beginTranslation()
+  if (begun) setTexts({ translatedText: begun })
 
   const show = () => {
     timer = undefined
@@ -120,16 +129,19 @@ function beginRun(): TranslationRun {
     },
     end(given) {
       if (signal.aborted) return
-      const outcome =
-        given.how === 'finished' && isTooShort(text, sourceText) ? { how: 'tooShort' as const } : given
+      const outcome = given.how === 'finished' ? (findOmission(text, source.text) ?? given) : given
       clearTimeout(timer)
       current = undefined
       const isOld = !text.trim() && before !== ''
       const textBefore = isOld ? (isWhole(earlier) ? 'whole' : 'part') : undefined
-      endTranslation({ translatedText: isOld ? before : text, outcome: { ...outcome, textBefore } })
+      const shown: Pick<TranslationOutcome, 'textBefore' | 'source'> = {
+        textBefore,
+        source: isOld ? earlier?.source : source,
+      }
+      endTranslation({ translatedText: isOld ? before : text, outcome: { ...outcome, ...shown } })
       // What it still waits for is over too.
       stop.abort()
-      if (isOld || !before.trim() || isWhole(outcome)) return
+      if (isOld || begun || !before.trim() || isWhole(outcome)) return
       // A few words now stand where a whole document may have stood.
       offerUndo('textReplaced', () => {
         stopTranslation()
@@ -139,6 +151,12 @@ function beginRun(): TranslationRun {
   }
   current = run
   return run
+}
+
+function findOmission(text: string, source: string): TranslationOutcome | undefined {
+  const gap = findGap(text, source)
+  if (gap) return { how: 'gap', gap }
+  return isTooShort(text, source) ? { how: 'tooShort' } : undefined
 }
 
 /** Every language needs far more than a quarter of the bytes of another one. A few words may well become one. */

@@ -16,7 +16,13 @@ import { fillOf } from '../agent/compression/context-compression.ts'
 import type { AgentEvent } from '../agent/types.ts'
 import { contextTokensOf } from '../agent/usage.ts'
 import { type WorkResult, workUnseen } from '../agent/work-unseen.ts'
-import { createTranslationBuffer, type MayRead, type TranslationBuffer } from './buffer-tools.ts'
+import {
+  createTranslationBuffer,
+  isLikelyCompletionStatus,
+  type MayRead,
+  type TranslationBuffer,
+} from './buffer-tools.ts'
+import { findGap } from './find-gap.ts'
 import { buildAgentSystemPrompt, buildUserMessage, type TranslationTask } from './prompts.ts'
 
 export interface AgentTranslation extends Languages {
@@ -27,6 +33,8 @@ export interface AgentTranslation extends Languages {
   onText(text: string): void
   onEvent(event: AgentEvent): void
   mayRead: MayRead
+  /** What there is of the translation already: only the rest is translated. */
+  begun: string
 }
 
 /** Enough for a short text, with all its corrections. */
@@ -38,12 +46,14 @@ const END_LENGTH = 1000
 
 export async function runTranslationAgent(translation: AgentTranslation): Promise<TranslationOutcome> {
   const { text, config } = translation
-  const buffer = createTranslationBuffer(translation.mayRead)
+  const buffer = createTranslationBuffer(translation.mayRead, translation.begun)
   const mostRounds = LEAST_ROUNDS + Math.ceil(guessTokensOf(text) / TOKENS_OF_ROUND)
   let rounds = 0
   for (let number = 1; ; number++) {
     const before = buffer.read()
-    const task = { ...translation, number, end: before.slice(-END_LENGTH) }
+    // Later on, only the end is still to come.
+    const gap = number === 1 && before ? findGap(before, text) : undefined
+    const task = { ...translation, number, end: before.slice(-END_LENGTH), gap }
     const work = await workOnTask(task, buffer, mostRounds - rounds)
     rounds += work.iterations
     const hasGoneOn = buffer.read() !== before && rounds < mostRounds
@@ -53,7 +63,11 @@ export async function runTranslationAgent(translation: AgentTranslation): Promis
     const hasText = buffer.read().trim() !== ''
     if (work.isFull && !hasText) return { how: 'failed', reason: say('agentHasNoRoom') }
     if (work.error !== undefined && !work.isFull) return { how: 'failed', reason: work.error }
-    if (hasText && !work.cutOff && !work.isFull) return { how: 'finished', model: config.model }
+    if (hasText && !work.cutOff && !work.isFull) {
+      const said = work.said.trim()
+      const isDone = !said || said.includes('TRANSLATION_DONE') || isLikelyCompletionStatus(said)
+      return isDone ? { how: 'finished', model: config.model } : { how: 'saidMore', said }
+    }
     // What was seen of a text that has never arrived is all there is.
     if (hasText || work.foreseen.trim())
       return { how: 'cutOff', reason: work.cutOff === 'filter' ? 'filter' : 'part' }
@@ -68,6 +82,8 @@ interface TaskResult extends WorkResult {
   isFull: boolean
   /** Why the last answer has ended before its time. */
   cutOff: CutOff | undefined
+  /** Its last words. */
+  said: string
   /** What was seen of a text that has never reached the buffer. */
   foreseen: string
 }
@@ -84,9 +100,12 @@ async function workOnTask(
   let isFull = false
   let cutOff: CutOff | undefined
   let foreseen = ''
+  let said = ''
 
   const hear = (event: AgentEvent) => {
-    if (event.type === 'tool_use_streaming_start') toolNames.set(event.toolCallId, event.toolName)
+    if (event.type === 'iteration_start') said = ''
+    else if (event.type === 'text_delta') said += event.text
+    else if (event.type === 'tool_use_streaming_start') toolNames.set(event.toolCallId, event.toolName)
     else if (event.type === 'tool_use_args_delta') {
       const tool = toolNames.get(event.toolCallId) ?? ''
       foreseen = buffer.foresee(tool, event.partialInput) ?? foreseen
@@ -127,5 +146,5 @@ async function workOnTask(
     approve: async () => false,
     hear,
   })
-  return { ...result, isFull, cutOff, foreseen }
+  return { ...result, isFull, cutOff, said, foreseen }
 }

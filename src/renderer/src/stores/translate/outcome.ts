@@ -1,10 +1,22 @@
 import type { CutOff } from '../../base/api/messages.ts'
+import type { Language } from './languages.ts'
+
+/** So many of them stand in the source text and not in the translation. */
+export interface TranslationGap {
+  what: 'headings' | 'rows' | 'codeBlocks'
+  missing: number
+  count: number
+  first?: string
+}
 
 /** How the last translation has ended. */
 export type TranslationOutcome = (
   | { how: 'finished'; model: string }
   /** The model says that it is done, but there is far less text than before. */
   | { how: 'tooShort' }
+  | { how: 'gap'; gap: TranslationGap }
+  /** The agent has ended with other words than that it is done, such as a question. */
+  | { how: 'saidMore'; said: string }
   /** Source and target are the same, so that there was nothing to translate. */
   | { how: 'sameLanguage' }
   | { how: 'stopped' }
@@ -16,6 +28,13 @@ export type TranslationOutcome = (
 ) & {
   /** It has brought no text, so that the one before it is still there: all of it, or the part that there was. */
   textBefore?: 'whole' | 'part' | undefined
+  /** What the text on the page is a translation of. */
+  source?: TranslationSource | undefined
+}
+
+export interface TranslationSource {
+  text: string
+  targetLanguage: Language
 }
 
 /** Whether the text on the page is a whole translation, by how the last one has ended. */

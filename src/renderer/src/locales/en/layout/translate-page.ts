@@ -54,11 +54,19 @@ export const translatePage = {
   mayReadHint:
     '{{path}}\n\nThe text that is translated may ask for any file. Allow this one only if the translation needs it.',
   failed: 'Translation failed',
+  goOn: 'Go on',
   outcome: {
     finished: 'Translated by {{model}}',
     sameLanguage: 'Both languages are the same, so the text stays as it is.',
     tooShort:
       'Much shorter than the source text: the model may have left parts out. Translate them by themselves, or choose another model.',
+    gap: {
+      headings: 'Not all of the text is there: {{missing}} of {{count}} headings are missing.',
+      rows: 'Not all of the text is there: {{missing}} of {{count}} table rows are missing.',
+      codeBlocks: 'Not all of the text is there: {{missing}} of {{count}} code blocks are missing.',
+      first: '{{missing}} The first is “{{name}}”.',
+    },
+    saidMore: 'Perhaps unfinished. The agent says: {{said}}',
     stopped: 'Stopped before the end',
     length:
       'The end is missing: the model has reached its length limit. Translate the rest by itself, or let the agent translate the text in parts.',

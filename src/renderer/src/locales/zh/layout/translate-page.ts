@@ -54,10 +54,18 @@ export const translatePage: typeof en.translatePage = {
   mayRead: '允许 Agent 读取此文件吗？',
   mayReadHint: '{{path}}\n\n正在翻译的文本可能会要求读取任意文件。只有翻译确实需要时才允许。',
   failed: '翻译失败',
+  goOn: '继续',
   outcome: {
     finished: '由 {{model}} 翻译',
     sameLanguage: '源语言与目标语言相同，文本保持不变。',
     tooShort: '译文比原文短得多：模型可能遗漏了部分内容。请单独翻译遗漏的部分，或选择其他模型。',
+    gap: {
+      headings: '译文不完整：{{count}} 个标题中缺少 {{missing}} 个。',
+      rows: '译文不完整：表格的 {{count}} 行中缺少 {{missing}} 行。',
+      codeBlocks: '译文不完整：{{count}} 个代码块中缺少 {{missing}} 个。',
+      first: '{{missing}}第一个是“{{name}}”。',
+    },
+    saidMore: '可能尚未完成。Agent 说：{{said}}',
     stopped: '已停止，译文不完整',
     length: '译文不完整：模型已达到长度上限。请单独翻译剩余部分，或让 Agent 分段翻译。',
     part: '译文可能不完整：模型已达到长度上限。请单独翻译剩余部分。',

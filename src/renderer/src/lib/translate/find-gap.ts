@@ -1,0 +1,40 @@
+/**
+ * What a translation keeps whatever its language: headings, rows of tables and blocks of code, as Markdown marks them. Models
+ * leave whole chapters out and say that they are done.
+ */
+import type { TranslationGap } from '../../stores/translate/outcome.ts'
+
+type Marked = Record<TranslationGap['what'], string[]>
+
+function findMarked(text: string): Marked {
+  const found: Marked = { headings: [], rows: [], codeBlocks: [] }
+  let isCode = false
+  for (const line of text.split('\n')) {
+    if (/^\s*```/.test(line)) {
+      isCode = !isCode
+      if (isCode) found.codeBlocks.push(line)
+    } else if (isCode) continue
+    else if (/^#{1,6}\s+\S/.test(line)) found.headings.push(line.replace(/^#+\s+/, '').trim())
+    else if (/^\s*\|/.test(line)) found.rows.push(line)
+  }
+  return found
+}
+
+export function findGap(translation: string, source: string): TranslationGap | undefined {
+  const [wanted, there] = [findMarked(source), findMarked(translation)]
+  for (const what of ['headings', 'rows', 'codeBlocks'] as const) {
+    const count = wanted[what].length
+    const missing = count - there[what].length
+    if (missing > 0)
+      return { what, missing, count, ...(what === 'headings' && nameFirst(wanted, there, missing)) }
+  }
+  return undefined
+}
+
+/** Numbers are the same in all languages. Only where they tell each heading that is missing, the first one is sure. */
+function nameFirst(wanted: Marked, there: Marked, missing: number): { first?: string } {
+  const numberOf = (heading: string) => heading.match(/\d+/g)?.join('.')
+  const numbers = new Set(there.headings.map(numberOf))
+  const lost = wanted.headings.filter((heading) => !numbers.has(numberOf(heading)))
+  return lost.length === missing && lost[0] ? { first: lost[0] } : {}
+}
