@@ -1,9 +1,10 @@
 /** The application in its real window, as it stands on a user's desktop. */
 import { execFile } from 'node:child_process'
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { chown, mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { findBrowser } from '#main/desktop/browser/find-browser.ts'
@@ -17,6 +18,7 @@ import { SOON } from '../support/soon.ts'
 import { processesOf, startInWindow, type WindowedApplication } from '../support/window.ts'
 
 const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url))
+const NOBODY = 65534
 let display: Display
 let home: string
 /** Lists what the user's programs were asked to open. */
@@ -247,6 +249,38 @@ test('whoever installed the application, and has no tray icon, is asked by its w
   await close()
   await question.getByRole('button', { name: '退出' }).click()
   expect(await installed.ended).toBe(0)
+})
+
+test('the browser neither warns an ordinary user in a bar of its own, nor keeps the keys that they type', async () => {
+  const [screen, ownHome] = await Promise.all([startDisplay(), mkdtemp(join(tmpdir(), 'zenthari-window-'))])
+  const start: [string, ...string[]] = [process.execPath, ENTRY]
+  // For root, the browser is told to keep such things to itself.
+  if (process.getuid?.() === 0) {
+    await chown(ownHome, NOBODY, NOBODY)
+    start.unshift('setpriv', `--reuid=${NOBODY}`, `--regid=${NOBODY}`, '--clear-groups')
+  }
+  const usual = await startInWindow(ownHome, { DISPLAY: screen.name }, start)
+  onTestFinished(async () => {
+    usual.process.kill('SIGKILL')
+    await screen.close()
+    await rm(ownHome, { recursive: true, force: true, maxRetries: 5 })
+  })
+  const page = await usual.page()
+  await page.getByText('尚未配置 AI 服务商').click()
+  await page.getByRole('button', { name: 'Anthropic', exact: true }).click()
+  await page.getByLabel('API Key').pressSequentially('sk-0123456789')
+  await page.keyboard.press('Control+n')
+  await composerOf(page).waitFor()
+  // The browser takes this for a login that has succeeded.
+  await page.evaluate(async () => (await fetch('/')).text())
+  await page.waitForTimeout(1000)
+  expect(await page.evaluate(() => outerHeight - innerHeight)).toBe(0)
+  usual.process.kill('SIGTERM')
+  await usual.ended
+  const logins = new DatabaseSync(join(ownHome, '.config/Zenthari/session-data/Default/Login Data'))
+  // It counts there how often it has offered to keep a password.
+  expect(logins.prepare('SELECT origin_domain FROM stats').all()).toEqual([])
+  logins.close()
 })
 
 test('what a Mac brings to the browser of the window goes on to the own one of the user, and never back', async () => {

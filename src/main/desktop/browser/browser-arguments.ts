@@ -60,7 +60,6 @@ const ALWAYS = [
   `--proxy-server=${NOWHERE}`,
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   `--component-updater=url-source=${NOWHERE}`,
-  `--gaia-url=${NOWHERE}`,
   `--disable-features=${UNUSED_FEATURES.join(',')}`,
   `--enable-features=${USED_FEATURES.join(',')}`,
 ]

@@ -9,7 +9,15 @@ const WANTED: Record<string, Settings> = {
   // The browser gives a page one file for each click and asks about the others, where nobody sees the question.
   // "Export all" is one click for many files. 1 is the browser's number for "allow".
   [join('Default', 'Preferences')]: {
-    profile: { default_content_setting_values: { automatic_downloads: 1 } },
+    profile: {
+      default_content_setting_values: { automatic_downloads: 1 },
+      password_manager_enabled: false,
+    },
+    // The user's keys are kept by the host, where the system protects them, or not at all. The browser would offer to write
+    // them into a file that anybody can read, and to fill them in elsewhere. Nor does it keep addresses and cards.
+    credentials_enable_service: false,
+    autofill: { profile_enabled: false, credit_card_enabled: false },
+    translate: { enabled: false },
   },
   // The window needs no names but those below "localhost", which the browser knows by itself. A name that is asked of
   // the network carries a text away, and a script in a preview can have any name asked by a call to another browser,
