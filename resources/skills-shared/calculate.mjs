@@ -103,6 +103,8 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
   const opens = new Map()
 
   const nameUsesChange = (name, sheet) => {
+    // It stands for another part of its own formula.
+    if (/^_xlpm\./i.test(name)) return false
     const meaning = findMeaning(name, sheet)
     // What it stands for may have lost some of its cells.
     if (meaning === undefined || areCellsGone) return hasChanges
