@@ -108,16 +108,13 @@ test.each([
   expect(await readFile(file('a.txt'))).toEqual(encode(from))
 })
 
-test('a new table begins with the mark by which spreadsheet programs know its letters', async () => {
-  const write = (name: string, content: string) => run('Write', { file_path: name, content })
-  expect(await write('a.csv', '姓名\n')).toMatchObject({ encoding: 'UTF-8 with a byte order mark' })
-  expect(await run('Edit', { file_path: 'a.csv', old_string: '姓名', new_string: '名' })).toEqual({
-    success: true,
-  })
-  await write('b.csv', 'name\n')
-  await write('b.txt', '姓名\n')
-  const files = ['a.csv', 'b.csv', 'b.txt'].map((name) => readFile(file(name), 'utf8'))
-  expect(await Promise.all(files)).toEqual(['\ufeff名\n', 'name\n', '姓名\n'])
+test('a new table begins with a byte-order mark only where it is given, and keeps it', async () => {
+  await run('Write', { file_path: 'a.csv', content: '\ufeff姓名,年龄\n' })
+  await run('Write', { file_path: 'b.csv', content: '姓名,年龄\n' })
+  for (const name of ['a.csv', 'b.csv'])
+    await run('Edit', { file_path: name, old_string: '姓名', new_string: '名' })
+  const files = ['a.csv', 'b.csv'].map((name) => readFile(file(name), 'utf8'))
+  expect(await Promise.all(files)).toEqual(['\ufeff名,年龄\n', '名,年龄\n'])
 })
 
 test('a text in an old encoding stays one, however long it is', async () => {

@@ -6,7 +6,8 @@ Usage:
 - For an existing file you MUST use the Read tool first to learn its contents; this tool fails otherwise.
 - ALWAYS prefer editing existing files. NEVER write new files unless they are required.
 - NEVER create documentation files (*.md) or README files unless the user asks for them.
-- Use emojis only when the user asks for them.`
+- Use emojis only when the user asks for them.
+- A CSV file that people open in Excel begins with \\uFEFF where it has other than English letters.`
 
 export const EDIT_DESCRIPTION = `Performs exact string replacements in files.
 

@@ -31,11 +31,11 @@ export const writeHandler: ToolHandler = {
     },
   },
 
-  async execute({ file_path: filePath, content: given }, context) {
+  async execute({ file_path: filePath, content }, context) {
     if (typeof filePath !== 'string' || !filePath.trim()) {
       throw new Error('Write requires a non-empty "file_path" string')
     }
-    if (typeof given !== 'string') throw new Error('Write requires a "content" string')
+    if (typeof content !== 'string') throw new Error('Write requires a "content" string')
     const path = resolveToolPath(filePath, context)
     const realPath = await checkRealPath(path, context, 'write')
     const old = await readOld({ path, realPath }, context)
@@ -48,26 +48,17 @@ export const writeHandler: ToolHandler = {
         'notRead',
         `${path} exists already, and you have not read it. Read it first; then Edit it, or write it anew.`,
       )
-    const isMarked = old === undefined && /\.csv$/i.test(path) && needsMark(given)
-    const content = isMarked ? `\ufeff${given}` : given
     const replaces = known || undefined
     const answer = await write({ path, realPath, content, replaces }, context)
     if (answer.error !== undefined)
       throw toError({ ...answer, error: `Write failed: ${advise(answer).error}` })
     if (old !== undefined) context.keepReplaced?.(old === null ? {} : describeReplaced(old, content))
     setKnownHash(context, path, await hashText(content))
-    return JSON.stringify({
-      success: true,
-      path,
-      ...(isMarked && { encoding: 'UTF-8 with a byte order mark' }),
-    })
+    return JSON.stringify({ success: true, path })
   },
 
   requiresApproval: needsWriteApproval,
 }
-
-/** Spreadsheet programs take a table in UTF-8 for one in the old encoding of their country, unless it begins with the mark. */
-const needsMark = (text: string) => !text.startsWith('\ufeff') && /[^\0-\x7f]/.test(text)
 
 export const advise = (failed: Failed): Failed =>
   failed.code === 'CHANGED'
