@@ -163,11 +163,15 @@ test('what was due while the application was closed can be made up for with a cl
   // The other notices lie on it.
   await card('Remind me').getByRole('button', { name: 'Delete job' }).press('Enter')
   await card('Remind me').waitFor({ state: 'detached' })
+  model.setScript([{ status: 401, body: {} }])
+  const notices = window.page.getByRole('listitem')
+  await notices.filter({ hasText: 'It was due' }).getByRole('button', { name: 'Run now' }).click()
+  await card('Daily').getByText('last just now: Failed').waitFor()
   model.setScript([{ text: 'All is well.' }])
-  const missed = window.page.getByRole('listitem').filter({ hasText: 'It was due' })
-  await missed.getByRole('button', { name: 'Run now' }).click()
+  await notices.filter({ hasText: 'refused' }).getByRole('button', { name: 'Run now' }).click()
   await window.page.getByRole('listitem').getByText('All is well.').waitFor()
   expect(await card('Daily').getByText('Missed').count()).toBe(0)
+  await card('Daily').getByText('last just now: Succeeded').waitFor()
 })
 
 test('a job that is turned off stays below the finger until its user has left the list', async () => {

@@ -5,6 +5,7 @@ import {
   type CronRun,
   CUT_OFF,
   type JobNotice,
+  MISSED,
 } from '#shared/services/jobs.ts'
 import { fitFields } from '../fit-fields.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
@@ -165,6 +166,12 @@ export function listRuns(limit: number, jobId?: string, sessionId?: string): Cro
     limit,
   )
   return rows.map((row) => toRecord(runColumns, row) as CronRun)
+}
+
+/** How the latest run has ended that has begun at all. */
+export function findLastStatus(jobId: string): CronRun['status'] | undefined {
+  const latest = 'WHERE job_id = ? AND error IS NOT ? ORDER BY started_at DESC LIMIT 1'
+  return findOne<Pick<CronRun, 'status'>>(`SELECT status FROM cron_runs ${latest}`, jobId, MISSED)?.status
 }
 
 /**

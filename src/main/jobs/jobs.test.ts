@@ -207,6 +207,7 @@ test('what was due while the application was closed is told, and periods go on w
     { startedAt: Date.parse('2026-12-02T08:00:00Z'), error: MISSED },
     { id: 'cut-off', status: 'aborted', error: CUT_OFF },
   ])
+  expect((await page.list()).find(({ id }) => id === daily)).toMatchObject({ lastStatus: 'aborted' })
   await page.invoke('CronScheduler.runJobNow', { jobId: daily })
   expect((await page.list()).find(({ id }) => id === daily)).not.toHaveProperty('missedAt')
   await page.pass(4 * HOUR)
@@ -260,7 +261,7 @@ test('a one-time job goes with its success, stays with its failure, and lives on
   await page.end(again)
   expect(await page.list()).toMatchObject([
     { id: again, enabled: true, scheduled: true },
-    { id: bad, enabled: false, deleteAfterRun: false },
+    { id: bad, enabled: false, deleteAfterRun: false, lastStatus: 'error' },
   ])
   expect(removed).toEqual([good])
   expect(await page.invoke('CronScheduler.listRuns', { jobId: bad })).toMatchObject([{ status: 'error' }])

@@ -139,6 +139,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       scheduled: armed.has(id),
       nextAt: armed.get(id)?.dueAt,
       executing: active.has(id),
+      lastStatus: store.findLastStatus(id),
       ...(missed.has(id) && { missedAt: missed.get(id) }),
     }
   }

@@ -122,6 +122,7 @@ export interface CronJob extends JobTask, JobMaker, Planned {
   /** It has a time to come. */
   scheduled: boolean
   executing: boolean
+  lastStatus?: CronRun['status'] | undefined
   /** Its latest time passed while the application was closed. */
   missedAt?: number | undefined
 }

@@ -44,7 +44,8 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
     if (!isOpen) void useCronStore.getState().loadRuns(id)
     setOpen(!isOpen)
   }
-  const state = isRunning ? 'running' : enabled && job.scheduled ? 'on' : 'off'
+  const hasFailed = job.lastStatus === 'error'
+  const state = isRunning ? 'running' : hasFailed ? 'failed' : enabled && job.scheduled ? 'on' : 'off'
   const KindIcon = KIND_ICONS[schedule.kind]
   const title = name || prompt.slice(0, LONGEST_TITLE)
   return (
@@ -110,7 +111,7 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
   )
 })
 
-const DOTS = { running: 'running', on: 'completed', off: 'unknown' } as const
+const DOTS = { running: 'running', failed: 'error', on: 'completed', off: 'unknown' } as const
 
 /** Whoever still means to stop a job that has just ended must not begin it again. */
 const LATE_MS = 800
@@ -148,7 +149,9 @@ function RunButton({ jobId, title, isRunning }: { jobId: string; title: string; 
 
 function JobFacts({ job }: { job: CronJob }) {
   const { t } = useTranslation('jobs')
-  const { agentId, fireCount, lastFiredAt, deliveryMode } = job
+  const { agentId, fireCount, lastFiredAt, lastStatus, deliveryMode } = job
+  const last = t('last', { time: formatRelative(lastFiredAt ?? 0) })
+  const hasEnded = lastStatus !== undefined && lastStatus !== 'running'
   return (
     <p className="job-facts">
       {agentId && agentId !== 'CronAgent' && (
@@ -163,7 +166,11 @@ function JobFacts({ job }: { job: CronJob }) {
         </span>
       )}
       <span>{t('ran', { count: fireCount })}</span>
-      {lastFiredAt && <span>{t('last', { time: formatRelative(lastFiredAt) })}</span>}
+      {lastFiredAt && (
+        <span className={lastStatus === 'error' ? 'text-danger' : undefined}>
+          {hasEnded ? withValue(last, t(`status.${lastStatus}`)) : last}
+        </span>
+      )}
       {deliveryMode && deliveryMode !== 'desktop' && <span>{t('resultTo', { mode: deliveryMode })}</span>}
     </p>
   )

@@ -33,7 +33,7 @@ export const enJobs = {
   justNow: 'just now',
   minutesAgo: '{{count}} minute(s) ago',
   hoursAgo: '{{count}} hour(s) ago',
-  state: { running: 'Running', on: 'On', off: 'Without a time to come' },
+  state: { running: 'Running', on: 'On', failed: 'The last run has failed', off: 'Without a time to come' },
   stop: 'Stop the agent',
   runNow: 'Run now',
   isOn: 'On',

@@ -35,7 +35,7 @@ export const zhJobs: typeof enJobs = {
   justNow: '刚刚',
   minutesAgo: '{{count}} 分钟前',
   hoursAgo: '{{count}} 小时前',
-  state: { running: '执行中', on: '已启用', off: '没有下次执行时间' },
+  state: { running: '执行中', on: '已启用', failed: '上次执行失败', off: '没有下次执行时间' },
   stop: '中止 Agent',
   runNow: '立即执行',
   isOn: '启用',
