@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { CronJob } from '#shared/services/jobs.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { connect } from '../support/application.ts'
-import { composerOf, openWindow } from '../support/browser.ts'
+import { composerOf, openWindow, sendMessage } from '../support/browser.ts'
 
 let window: AgentWindow
 beforeAll(async () => {
@@ -160,6 +160,14 @@ test('what was due while the application was closed can be made up for with a cl
   await card('Remind me').waitFor()
   await notice.getByRole('button', { name: 'Close' }).click()
   await notice.waitFor({ state: 'detached' })
+  // An agent removes it without a question.
+  model.setScript([[{ tool: 'CronRemove', input: { jobId: 'cron-once' } }], [{ text: 'Gone.' }]])
+  await sendMessage(window.page, 'Remove what is not needed')
+  await window.page.getByText('remove: Remind me').waitFor()
+  await card('Remind me').waitFor({ state: 'detached' })
+  const removed = window.page.getByRole('listitem').filter({ hasText: 'Job deleted' })
+  await removed.getByRole('button', { name: 'Undo' }).click()
+  await card('Remind me').waitFor()
   // The other notices lie on it.
   await card('Remind me').getByRole('button', { name: 'Delete job' }).press('Enter')
   await card('Remind me').waitFor({ state: 'detached' })

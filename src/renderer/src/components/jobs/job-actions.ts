@@ -1,8 +1,7 @@
 /** What the user does with a job. Each tells what came of it. */
 import { toast } from 'sonner'
-import type { DeletedJob } from '#shared/services/jobs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { removeJob } from '../../lib/jobs/remove-job.ts'
+import { removeJob, restoreJob } from '../../lib/jobs/remove-job.ts'
 import { abortCronAgent } from '../../lib/jobs/run-job.ts'
 import type { enJobs } from '../../locales/en/jobs.ts'
 import { texts } from '../../locales/texts.ts'
@@ -44,11 +43,4 @@ export async function deleteJob(jobId: string): Promise<void> {
     duration: UNDO_MS,
     action: { label, onClick: () => void restoreJob(deleted) },
   })
-}
-
-async function restoreJob(deleted: DeletedJob): Promise<void> {
-  const { error } = await ipcClient.invoke('CronScheduler.restoreJob', deleted)
-  if (error) toast.error(say('notRestored'), { description: error })
-  const { loadJobs, loadRuns } = useCronStore.getState()
-  await Promise.all([loadJobs(), loadRuns(deleted.job.id)])
 }

@@ -1,7 +1,10 @@
+import { toast } from 'sonner'
 import type { OrFailed } from '#shared/answers.ts'
 import type { DeletedJob } from '#shared/services/jobs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { texts } from '../../locales/texts.ts'
 import { useCronStore } from '../../stores/job-store.ts'
+import { useNotifyStore } from '../../stores/notify-store.ts'
 import { abortCronAgent } from './run-job.ts'
 
 /** No agent works on for a job that is gone, unless it is the one that removes it. */
@@ -10,4 +13,20 @@ export async function removeJob(jobId: string, byItself = false): Promise<OrFail
   const answer = await ipcClient.invoke('CronScheduler.removeJob', { jobId })
   if (answer.error === undefined) useCronStore.getState().removeJob(jobId)
   return answer
+}
+
+/** Nobody was asked, and nobody may be there to see it at once. */
+export function tellRemoved(deleted: DeletedJob): void {
+  const undo = { label: texts.t('action.undo'), onClick: () => void restoreJob(deleted), isOffer: true }
+  useNotifyStore.getState().push(texts.t('deleted', { ns: 'jobs' }), deleted.job.name, {
+    persistent: true,
+    actions: [undo],
+  })
+}
+
+export async function restoreJob(deleted: DeletedJob): Promise<void> {
+  const { error } = await ipcClient.invoke('CronScheduler.restoreJob', deleted)
+  if (error) toast.error(texts.t('notRestored', { ns: 'jobs' }), { description: error })
+  const { loadJobs, loadRuns } = useCronStore.getState()
+  await Promise.all([loadJobs(), loadRuns(deleted.job.id)])
 }

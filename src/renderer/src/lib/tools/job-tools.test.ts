@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { beginPage, startApplicationForPage } from '#tests/support/page-modules.ts'
+import { SOON } from '#tests/support/soon.ts'
 import type { ToolContext } from './tool-types.ts'
 
 let app: Application
@@ -93,6 +94,11 @@ test('a long prompt can be read whole before it is changed, and after the job wa
   expect((await run('CronList')).jobs).toMatchObject([{ prompt: prompt.slice(0, 100), lastFiredAt: null }])
   expect(await run('CronList', { jobId })).toMatchObject({ prompt })
   expect(await run('CronRemove', { jobId })).toMatchObject({ removed: { name: 'Job', prompt } })
+  // Nobody was asked about it.
+  const notice = parts.useNotifyStore.getState().items.at(-1)
+  expect(notice).toMatchObject({ body: 'Job', persistent: true })
+  notice?.actions?.[0]?.onClick()
+  await vi.waitFor(async () => expect(await run('CronList', { jobId })).toMatchObject({ prompt }), SOON)
 })
 
 test('who changes a job that is paused is told that it stays so', async () => {

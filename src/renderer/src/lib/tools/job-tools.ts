@@ -6,7 +6,7 @@ import { useCronStore } from '../../stores/job-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { isOfChat } from '../jobs/maker.ts'
-import { removeJob } from '../jobs/remove-job.ts'
+import { removeJob, tellRemoved } from '../jobs/remove-job.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { text } from './define-tool.ts'
 import { given, readChannel, readDeliveryMode, readFolder, required, TASK_FIELDS } from './job-input.ts'
@@ -150,10 +150,14 @@ const cronRemoveHandler: ToolHandler = {
   async execute(input, context) {
     const jobId = required(input, 'jobId')
     await findOwn(jobId, context)
-    const { deleted } = orThrow(await removeJob(jobId, context.jobId === jobId))
-    const { name, schedule, prompt } = deleted.job
+    const byItself = context.jobId === jobId
+    const { deleted } = orThrow(await removeJob(jobId, byItself))
+    if (!byItself && !context.bot) tellRemoved(deleted)
+    const { name, schedule, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget } =
+      deleted.job
     // Nobody was asked: with this it can be made again.
-    const removed = { name, schedule, prompt }
+    const task = { name, schedule, prompt, agentId, model, workingFolder }
+    const removed = { ...task, deliveryMode, deliveryTarget }
     return JSON.stringify({ success: true, jobId, message: `Job ${jobId} removed.`, removed })
   },
 }

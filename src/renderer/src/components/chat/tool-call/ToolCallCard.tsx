@@ -30,7 +30,7 @@ export const ToolCallCard = memo(function ToolCallCard(call: ToolCallView) {
         status === 'streaming' ? (
           <Arriving name={name} input={input} />
         ) : (
-          (!isOpen || failure?.reason === 'notPermitted') && inputSummary(name, input)
+          (!isOpen || failure?.reason === 'notPermitted') && inputSummary(name, input, output)
         )
       }
       facts={formatDuration(call)}

@@ -12,12 +12,13 @@ import { findCurrentChat, nameBot, nameChat } from '../../bots/name-chat.ts'
 import { readExpression } from '../../jobs/read-expression.ts'
 import { scheduleInWords } from '../../jobs/schedule-words.ts'
 import { shortPath } from '../diff/short-path.ts'
+import { parseJson } from '../tool-output/parse-output.ts'
 import { pathOf, textOf } from './tool-input.ts'
 
 type Input = Record<string, unknown>
 
-/** Nothing while the input lacks what it needs. */
-export type Line = (input: Input) => string | undefined
+/** Nothing while the input lacks what it needs. Some only have an id there, and the output has the name. */
+export type Line = (input: Input, output?: unknown) => string | undefined
 export type Ask = (input: Input, t: TFunction<'chat'>) => string
 
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
@@ -46,6 +47,11 @@ export function lineOfFile(input: Input): string {
 
 export const lineOfTask: Line = ({ taskId, status }) =>
   isGiven(taskId) ? `#${textOf(taskId)}${isGiven(status) ? ` → ${textOf(status)}` : ''}` : undefined
+
+export const lineOfRemovedJob: Line = ({ jobId }, output) => {
+  const { name = jobId } = Object(Object(parseJson(textOf(output))).removed)
+  return isGiven(name) ? say('removeJob', { text: textOf(name) }) : undefined
+}
 
 export function lineOfSchedule({ name, schedule }: Input): string {
   const { kind, every, expr } = Object(schedule) as Partial<CronSchedule>

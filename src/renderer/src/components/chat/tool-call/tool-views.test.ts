@@ -27,6 +27,13 @@ test.each([
   expect(inputSummary(name, input)).toBe(summary)
 })
 
+test('a job that was removed is named, once its name is known', () => {
+  const removed = { name: 'Daily "report"', prompt: 'Go' }
+  const line = (output?: string) => inputSummary('CronRemove', { jobId: 'cron-1' }, output)
+  expect(line()).toBe('remove: cron-1')
+  expect(line(JSON.stringify({ success: true, removed }))).toBe('remove: Daily "report"')
+})
+
 test.each([
   ['CronAdd', { name: '喝水', schedule: { kind: 'every', every: 1_800_000 } }, '喝水（每 30 分钟）'],
   ['MultiEdit', { file_path: 'a.ts', edits: [{}, {}] }, 'a.ts（2 处修改）'],

@@ -40,6 +40,7 @@ import {
   lineOfAct,
   lineOfBotCall,
   lineOfFile,
+  lineOfRemovedJob,
   lineOfSchedule,
   lineOfTask,
   lineOfText,
@@ -203,7 +204,7 @@ const views: Record<keyof typeof permission.toolLabels, ToolView> = {
     tell: tellChangedJob,
     Input: JobInput,
   },
-  CronRemove: { ...changes(Clock), line: lineOfAct('removeJob', 'jobId'), Input: JobInput },
+  CronRemove: { ...changes(Clock), line: lineOfRemovedJob, Input: JobInput },
   CronList: { ...looks(Clock), line: () => say('listJobs'), Input: JobInput },
   PluginSendMessage: { ...changes(MessageCircle), ...ofBot, ask: askAboutMessage },
   PluginReplyMessage: { ...changes(MessageCircle), ...ofBot, ask: askAboutMessage },
@@ -234,8 +235,8 @@ const byName: ReadonlyMap<string, NamedView> = new Map(
 export const viewOf = (name: string): NamedView | undefined => byName.get(name)
 
 /** What a call does, on the line of its closed card. */
-export function inputSummary(name: string, input: Input): string {
-  return viewOf(name)?.line?.(input) ?? firstField(input)
+export function inputSummary(name: string, input: Input, output?: unknown): string {
+  return viewOf(name)?.line?.(input, output) ?? firstField(input)
 }
 
 function firstField(input: Input): string {
