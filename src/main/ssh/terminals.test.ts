@@ -108,6 +108,13 @@ test('a lost line is told, and connected again the terminal goes on below; `exit
   const [lost] = await app.invoke('SshService.listSessions')
   expect(lost).toMatchObject({ status: 'error', code: 'CONNECTION_LOST' })
 
+  // What is typed there belongs to the first machine.
+  const lead = (port: number) => app.invoke('SshService.updateConnection', { id: 'box', port })
+  await lead(9)
+  expect(await connect()).toMatchObject({ code: 'LEADS_ELSEWHERE' })
+  await lead(server.port)
+  statuses = ['error']
+
   app.send('SshService.resizeTerminal', { sessionId: 'one', cols: 91, rows: 33 })
   const connecting = connect()
   // The shell is on its way, and gets it first.
