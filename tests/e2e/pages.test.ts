@@ -4,6 +4,7 @@ import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { openAgentWindow } from '../support/agent-window.ts'
+import { composerOf, openWindow, sendMessage } from '../support/browser.ts'
 import { listen } from '../support/listen.ts'
 import { openPreview } from '../support/open-preview.ts'
 
@@ -98,4 +99,43 @@ test('a page has its own scripts at once, what lies outside after a click, and i
   await content.getByRole('link', { name: 'Next' }).click()
   await content.getByText('Next page').waitFor()
   expect(visits).toHaveLength(4)
+})
+
+test('in an ordinary browser a page hears nothing that is typed, and its scripts run in a tab of its own', async () => {
+  const work = await openAgentWindow()
+  onTestFinished(work.close)
+  const { app, browser, folder, model } = work
+  await work.page.close()
+  const page = await openWindow(browser, app.address, true)
+  await writeFile(
+    join(folder, 'page.html'),
+    `<h1>Page</h1><input><button onclick="this.textContent = confirm('Sure?')">Ask</button><script>
+      addEventListener('keydown', ({ key }) => { document.querySelector('h1').textContent += key })
+      const take = () => document.querySelector('input').focus()
+      const timer = setInterval(take, 5)
+      document.querySelector('h1').textContent = 'Runs '
+    </script>`,
+  )
+  await openPreview({ page, model, folder, send: (text) => sendMessage(page, text) }, 'page.html')
+  const panel = page.locator('.preview-body')
+  const heading = panel.frameLocator('iframe').getByRole('heading')
+  await heading.waitFor()
+  await composerOf(page).click()
+  await page.keyboard.type('secret', { delay: 20 })
+  expect([await composerOf(page).inputValue(), await heading.textContent()]).toEqual(['secret', 'Page'])
+
+  const opened = page.waitForEvent('popup')
+  await panel.getByRole('button', { name: 'Run them' }).click()
+  const tab = await opened
+  await tab.getByRole('heading', { name: 'Runs' }).waitFor()
+  tab.on('dialog', (dialog) => dialog.accept())
+  await tab.getByRole('button', { name: 'Ask' }).click()
+  await tab.getByRole('button', { name: 'true' }).waitFor()
+  await page.bringToFront()
+  await composerOf(page).click()
+  await page.keyboard.type(' word', { delay: 20 })
+  expect([await composerOf(page).inputValue(), await tab.getByRole('heading').textContent()]).toEqual([
+    'secret word',
+    'Runs ',
+  ])
 })

@@ -1,14 +1,19 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findBrowser } from '#main/desktop/browser/find-browser.ts'
 import { COMPOSER_FIELD } from '#renderer/components/chat/composer/composer-field.ts'
+import { OWN_WINDOW } from '#shared/services/main-window.ts'
 
 export function startBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath: findBrowser() })
 }
 
-/** A fresh window on the application. An error that the page does not handle fails the test. */
-export async function openWindow(browser: Browser, address: string): Promise<Page> {
+/**
+ * A fresh window on the application, which takes it for its own unless the browser is to be an ordinary one. An error that
+ * the page does not handle fails the test.
+ */
+export async function openWindow(browser: Browser, address: string, isOrdinary = false): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+  if (!isOrdinary) await page.addInitScript((mark) => Object.assign(globalThis, { [mark]: true }), OWN_WINDOW)
   // Below the tests' own limit, so that a failure names what was waited for.
   page.setDefaultTimeout(45_000)
   page.on('pageerror', (error) => {

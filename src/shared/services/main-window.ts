@@ -27,6 +27,12 @@ export interface TrayMenuNames {
 /** The page's global map from which the host may take files. */
 export const OFFERED_FILES = 'zenthariOfferedFiles'
 
+/**
+ * The page's global mark of the application's own window. Its browser keeps calls to other browsers in, and the focus where
+ * the user has put it; an ordinary one does neither.
+ */
+export const OWN_WINDOW = 'zenthariOwnWindow'
+
 export interface MainWindowEvents {
   maximizedChanged: boolean
   /** Where closing the window is the only way out, the page asks what is meant by it. */

@@ -13,9 +13,13 @@ const SCRIPT = `(() => {
     request.send(JSON.stringify({ kind, text: String(text), value: String(value) }))
     return request.status === 200 ? JSON.parse(request.responseText) : null
   }
-  window.alert = (text) => void ask('alert', text)
-  window.confirm = (text) => ask('confirm', text) !== null
-  window.prompt = (text, value) => ask('prompt', text, value)
+  // In a tab of its own it has those of the browser.
+  const isBeside = window !== window.top
+  if (isBeside) {
+    window.alert = (text) => void ask('alert', text)
+    window.confirm = (text) => ask('confirm', text) !== null
+    window.prompt = (text, value) => ask('prompt', text, value)
+  }
 
   class MemoryStorage {
     getItem(name) { return Object.hasOwn(this, name) ? this[name] : null }
@@ -29,7 +33,11 @@ const SCRIPT = `(() => {
     Object.defineProperty(window, name, { value: new MemoryStorage(), configurable: true })
   Object.defineProperty(document, 'cookie', { value: '', writable: true, configurable: true })
 
-  const leave = (address) => void fetch('${QUESTIONS}', { method: 'POST', body: JSON.stringify({ kind: 'leave', text: address, value: '' }) })
+  const leave = (address) => {
+    if (isBeside) void tell(address)
+    else if (confirm(address)) location.assign(address)
+  }
+  const tell = (address) => fetch('${QUESTIONS}', { method: 'POST', body: JSON.stringify({ kind: 'leave', text: address, value: '' }) })
   const isOutside = (address) => !address.startsWith(location.origin + '/') && /^(https?|mailto):/.test(address)
   const follow = (event) => {
     const link = event.composedPath().find((element) => element.localName === 'a' && element.href)

@@ -52,7 +52,8 @@ export function securityHeaders(
     (ASKING.includes(String(headers['sec-fetch-dest'])) || url.startsWith(OUTSIDE) || url === QUESTIONS)
   return {
     'Content-Security-Policy': [
-      'sandbox allow-scripts allow-forms',
+      // Beside a conversation, the frame allows no message boxes.
+      'sandbox allow-scripts allow-forms allow-modals',
       "default-src 'none'",
       `script-src 'unsafe-inline' 'unsafe-eval' blob: ${own}`,
       `style-src 'unsafe-inline' ${own}`,

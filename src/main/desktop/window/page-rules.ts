@@ -6,11 +6,13 @@
  * the question then arrives here. Only the events just before it tell a closing window from a navigation.
  */
 import type { Protocol } from 'devtools-protocol'
+import { OWN_WINDOW } from '#shared/services/main-window.ts'
 import { type DevToolsSession, inBackground } from '../browser/browser.ts'
 
 /** A new window would show for a moment before it is turned away, so the page's wish for one becomes a navigation. */
 const PAGE_SCRIPT = `
   if (window === window.top) {
+    globalThis.${OWN_WINDOW} = true
     addEventListener('beforeunload', (event) => event.preventDefault())
     addEventListener('click', (event) => {
       const link = event.target.closest?.('a[target=_blank]')

@@ -66,6 +66,8 @@ export const preview = {
     loadFailed: 'Not everything could be loaded. {{error}}',
     says: 'The page says',
     link: 'The page leads to {{address}}',
+    scripts: 'In this browser, the scripts of a page run only in a tab of its own.',
+    runScripts: 'Run them',
     openLink: 'Open',
   },
   picture: {

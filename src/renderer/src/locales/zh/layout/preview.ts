@@ -66,6 +66,8 @@ export const preview: typeof en.preview = {
     loadFailed: '部分文件无法加载。{{error}}',
     says: '此页面显示',
     link: '此页面中的链接指向 {{address}}',
+    scripts: '在此浏览器中，页面里的脚本只在单独的标签页中运行。',
+    runScripts: '运行',
     openLink: '打开',
   },
   picture: {

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { OWN_WINDOW } from '#shared/services/main-window.ts'
 import { ErrorState } from '../../../ui/EmptyState.tsx'
 import type { ViewerProps } from '../../viewer-props.ts'
 import { CodeEditor } from '../code-editor.ts'
@@ -6,6 +7,7 @@ import { guardFocus } from './guard-focus.ts'
 import { LinkNotice } from './LinkNotice.tsx'
 import { MissingFiles } from './MissingFiles.tsx'
 import { QuestionForm } from './QuestionForm.tsx'
+import { ScriptNotice } from './ScriptNotice.tsx'
 import { usePage } from './use-page.ts'
 import './page.css'
 
@@ -14,15 +16,20 @@ export function HtmlViewer(props: ViewerProps) {
   return props.viewMode === 'code' ? <CodeEditor {...props} /> : <Page {...props} />
 }
 
-/** What it wants of the user stands above it, and holds up nothing else. */
+/**
+ * What it wants of the user stands above it, and holds up nothing else. In an ordinary browser, a script could take what is
+ * typed beside the page, so there it runs only where nothing else is typed.
+ */
 function Page(file: ViewerProps) {
   const { t } = useTranslation('layout')
   const { address, error, loads, missing, notLoaded, loadMissing, question, answer, link, forgetLink } =
     usePage(file)
   if (error) return <ErrorState title={t('preview.readFailed')} description={error} />
   if (!address) return null
+  const isGuarded = OWN_WINDOW in globalThis
   return (
     <div className="page-view">
+      {!isGuarded && <ScriptNotice address={address} />}
       {missing.length > 0 && <MissingFiles files={missing} error={notLoaded} load={loadMissing} />}
       {link && <LinkNotice address={link} onClose={forgetLink} />}
       {question && <QuestionForm {...question} onAnswer={answer} />}
@@ -31,7 +38,7 @@ function Page(file: ViewerProps) {
         ref={guardFocus}
         title="HTML Preview"
         className="preview-frame"
-        sandbox="allow-scripts allow-forms"
+        sandbox={isGuarded ? 'allow-scripts allow-forms' : 'allow-forms'}
         allow="focus-without-user-activation 'none'"
         src={address}
       />
