@@ -19,7 +19,7 @@ export interface FetchOptions {
   largest: number
   /** Answers what is wrong with a file of another kind. */
   refuse?(mediaType: string): string | undefined
-  /** The user saw which server it comes from; only such a choice may lead into their own network. */
+  /** The user has chosen to load from this server, by a name that may lead into their own network. No other may. */
   isSeen: boolean
   signal: AbortSignal
 }

@@ -1,7 +1,7 @@
 /** Whether an address is on this machine or in the user's own network. */
 import { type LookupAddress, lookup as lookUp } from 'node:dns'
 import { lookup } from 'node:dns/promises'
-import { BlockList, isIPv6, type LookupFunction } from 'node:net'
+import { BlockList, isIP, isIPv6, type LookupFunction } from 'node:net'
 
 const INTERNAL = new BlockList()
 for (const range of [
@@ -16,6 +16,18 @@ for (const range of [
 export async function isInternal({ hostname }: URL): Promise<boolean> {
   const found = await lookup(hostname.replace(/^\[|\]$/g, ''), { all: true }).catch(() => [])
   return found.some(isInside)
+}
+
+/** Endings that nobody outside can own: those of RFC 6761 and 6762, and of RFC 8375. */
+const OWN_ENDING = /(^|\.)(localhost|local|intranet|internal|private|corp|home|lan|home\.arpa)$/
+
+/**
+ * Whether whoever reads the name sees that it may lie in his own network: it is a number, has no dot, or an ending for such
+ * networks. What any other name means is up to its owner.
+ */
+export function isOwnName({ hostname }: URL): boolean {
+  const name = hostname.replace(/\.$/, '')
+  return isIP(name) > 0 || !name.includes('.') || OWN_ENDING.test(name)
 }
 
 const isInside = ({ address, family }: LookupAddress) =>

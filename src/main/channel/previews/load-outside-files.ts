@@ -1,6 +1,7 @@
 /** Loaded itself only when it is needed, since it brings along the roads to the network. */
 import { describeFailure } from '../../http/failure.ts'
 import { fetchFile } from '../../http/fetch-file.ts'
+import { isOwnName } from '../../http/internal-address.ts'
 import { readOutsideFile } from './outside-addresses.ts'
 import { findOutsideFile, keepOutsideFile, OUTSIDE, type OutsideFile } from './outside-files.ts'
 
@@ -21,7 +22,8 @@ export async function loadOutsideFiles(addresses: string[], signal: AbortSignal)
       const file = await fetchFile(address, {
         accept: '*/*',
         largest: LARGEST_FILE,
-        isSeen: hosts.has(hostOf(address)),
+        // The page reads what comes, and may be anybody's.
+        isSeen: hosts.has(hostOf(address)) && isOwnName(new URL(address)),
         signal,
       })
       keepOutsideFile(address, {
