@@ -21,8 +21,8 @@ const PICKING = new Set(
 )
 /** They count from 1900, and some workbooks from 1904. */
 const DATES = new Set('DATE YEAR MONTH DAY WEEKDAY EDATE EOMONTH'.split(' '))
-/** They find their cells themselves, or need none. */
-const OPEN = new Set(['INDIRECT', 'OFFSET', 'TODAY', 'NOW', 'RAND', 'TABLE'])
+/** They find their cells themselves. */
+const OPEN = new Set(['INDIRECT', 'OFFSET', 'TABLE'])
 
 /**
  * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. `names`: what

@@ -80,8 +80,8 @@ function readPlace(found) {
 export function listPlaces(formula) {
   return [...tokens(formula)].flatMap((found) => {
     const { name } = found.groups
-    // Behind a bracket it lies in another file.
-    if (formula[found.index - 1] === ']') return []
+    // Behind a bracket it lies in another file, as in [1]Prices!A1 and [1]!Rate.
+    if (/\]!?$/.test(formula.slice(0, found.index))) return []
     const isCall = formula[found.index + found[0].length] === '('
     return (
       readPlace(found) ?? (name && !isCall && !/^(?:true|false)$/i.test(name) ? { type: 'name', name } : [])

@@ -125,6 +125,8 @@ test.each([
   // What cannot be calculated here has no result, rather than an old one.
   ['GAMMA(B2)', '=GAMMA(B2)'],
   ['GAMMA(B3)', '7'],
+  ['DATEDIF(B3,TODAY(),"y")', '7'],
+  ['[1]!Rate*B3', '7'],
   ['_xlfn.LET(_xlpm.a,B3,_xlpm.a+1)', '7'],
   ['_xlfn.LET(_xlpm.a,B2,_xlpm.a+1)', '=LET(_xlpm.a,B2,_xlpm.a+1)'],
 ])('once an amount is 1000, %s is %s', async (formula, expected) => {
