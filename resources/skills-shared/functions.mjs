@@ -11,10 +11,13 @@ const fail = (name) => {
 
 export function toNumber(value) {
   if (typeof value === 'number') return value
-  if (value === null || value === '') return value === null ? 0 : fail('#VALUE!')
-  if (typeof value === 'boolean') return Number(value)
-  const number = Number(String(value).replaceAll(',', ''))
-  return Number.isNaN(number) ? (readDate(value) ?? fail('#VALUE!')) : number
+  if (value === null || typeof value === 'boolean') return Number(value)
+  const number = String(value).trim() ? Number(value) : fail('#VALUE!')
+  if (!Number.isNaN(number)) return number
+  const day = readDate(value)
+  // "1,500" and "5/6/2024" mean something else in each country.
+  if (day === undefined && /\d/.test(value) && !/\p{L}/u.test(value)) throw new Unknown(value)
+  return day ?? fail('#VALUE!')
 }
 export const toText = (value) => {
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
@@ -55,6 +58,15 @@ const numbers = (args) =>
   args.flatMap((argument) =>
     isRange(argument) ? cellsOf(argument).filter((value) => typeof value === 'number') : [toNumber(argument)],
   )
+/** Here, too. */
+const booleans = (args) => {
+  const values = args.flatMap((argument) =>
+    isRange(argument)
+      ? cellsOf(argument).filter((value) => value !== null && typeof value !== 'string')
+      : [toBoolean(argument)],
+  )
+  return values.length ? values : fail('#VALUE!')
+}
 const sum = (values) => values.reduce((total, value) => total + value, 0)
 const average = (values) => (values.length ? sum(values) / values.length : fail('#DIV/0!'))
 /** A column has more cells than a call takes arguments. */
@@ -74,6 +86,10 @@ const halfUp = (value) => Math.floor(value + 0.5)
 function createTest(wanted) {
   if (typeof wanted !== 'string') return (value) => value === (wanted ?? 0)
   const [, sign, rest] = /^(<=|>=|<>|=|<|>)?(.*)$/s.exec(wanted)
+  if (/^(?:true|false)$/i.test(rest)) {
+    const isSame = (value) => value === toBoolean(rest)
+    return sign === '<>' ? (value) => !isSame(value) : isSame
+  }
   const figure = rest.trim() === '' ? undefined : Number.isNaN(Number(rest)) ? readDate(rest) : Number(rest)
   if (figure !== undefined) {
     const tests = {
@@ -220,16 +236,8 @@ export const FUNCTIONS = {
   MOD: (value, by) =>
     number(by) ? number(value) - number(by) * Math.floor(number(value) / number(by)) : fail('#DIV/0!'),
   PI: () => Math.PI,
-  AND: (...args) =>
-    args
-      .flatMap(cellsOf)
-      .filter((value) => value !== null)
-      .every(toBoolean),
-  OR: (...args) =>
-    args
-      .flatMap(cellsOf)
-      .filter((value) => value !== null)
-      .some(toBoolean),
+  AND: (...args) => booleans(args).every(Boolean),
+  OR: (...args) => booleans(args).some(Boolean),
   NOT: (value) => !toBoolean(one(value)),
   TRUE: () => true,
   FALSE: () => false,
@@ -306,8 +314,10 @@ export const FUNCTIONS = {
     return text(old) ? text(value).replaceAll(text(old), () => text(changed)) : text(value)
   },
   FIND: (wanted, value, start) => 1 + findText(text(value), text(wanted), number(start, 1)),
-  SEARCH: (wanted, value, start) =>
-    1 + findText(text(value).toLowerCase(), text(wanted).toLowerCase(), number(start, 1)),
+  SEARCH: (wanted, value, start) => {
+    if (/[*?~]/.test(text(wanted))) throw new Unknown('SEARCH')
+    return 1 + findText(text(value).toLowerCase(), text(wanted).toLowerCase(), number(start, 1))
+  },
   EXACT: (left, right) => text(left) === text(right),
   VALUE: (value) => number(value),
   ISBLANK: (value) => one(value) === null,

@@ -122,8 +122,10 @@ test.each([
   // What is wrong elsewhere in a table is no matter of a lookup.
   ['VLOOKUP(1000,B2:D30,1,FALSE)', '1000'],
   ['B2/0', '#DIV/0!'],
+  ['AND(A2:B2)', 'TRUE'],
   // What cannot be calculated here has no result, rather than an old one.
   ['GAMMA(B2)', '=GAMMA(B2)'],
+  ['"1,5"*B2', '="1,5"*B2'],
   ['GAMMA(B3)', '7'],
   ['DATEDIF(B3,TODAY(),"y")', '7'],
   ['[1]!Rate*B3', '7'],
