@@ -182,6 +182,42 @@ test('what was due while the application was closed can be made up for with a cl
   await card('Daily').getByText('last just now: Succeeded').waitFor()
 })
 
+test('what a job has done can be looked up after a restart, and the files that it names open', async () => {
+  const { app, browser, model, folder } = window
+  const report = 'See [the report](report.md).'
+  model.setScript([
+    [{ tool: 'Write', input: { file_path: 'report.md', content: 'All the figures' } }],
+    [{ text: report }],
+  ])
+  const job = { name: 'Report', prompt: 'Write it', workingFolder: folder }
+  const { invoke, close } = connect(app.address)
+  await window.page.close()
+  await invoke('CronScheduler.addJob', { ...job, schedule: { kind: 'at', at: Date.now() + 1000 } })
+  close()
+  window.page = await openWindow(browser, app.address)
+  const notice = window.page.getByRole('listitem').filter({ hasText: 'See the report' })
+  await notice.getByRole('button', { name: 'the report' }).click()
+  await window.page.getByText('All the figures').first().waitFor()
+  await notice.getByRole('button', { name: 'Close' }).click()
+  await notice.waitFor({ state: 'detached' })
+  await window.page.close()
+  const again = await app.restart()
+  Object.assign(window, { app: again, page: await openWindow(browser, again.address) })
+  await window.page.getByRole('tab', { name: 'Cron' }).click()
+  await panel().getByText('Runs', { exact: true }).click()
+  const run = panel().getByRole('article').filter({ hasText: 'See [the report]' })
+  await run.getByRole('button').first().press('Enter')
+  await run.getByRole('button', { name: 'Whole text' }).press('Enter')
+  const dialog = window.page.getByRole('dialog')
+  await dialog.getByText('Write report.md').waitFor()
+  await dialog.getByRole('button', { name: 'the report' }).click()
+  await window.page.getByText('All the figures').first().waitFor()
+  await dialog.waitFor({ state: 'detached' })
+  await panel().getByText('Jobs', { exact: true }).click()
+  await card('Report').getByRole('button', { name: 'Delete job' }).press('Enter')
+  await card('Report').waitFor({ state: 'detached' })
+})
+
 test('a job that is turned off stays below the finger until its user has left the list', async () => {
   const { page } = window
   const names = () =>

@@ -5,6 +5,7 @@ import {
   type CronRun,
   CUT_OFF,
   type JobNotice,
+  type JobStep,
   MISSED,
 } from '#shared/services/jobs.ts'
 import { fitFields } from '../fit-fields.ts'
@@ -73,6 +74,7 @@ const runColumns = {
   toolCallCount: 'tool_call_count',
   outputSummary: 'output_summary',
   error: 'error',
+  workingFolder: 'working_folder',
   isLast: flag('is_last'),
 } as const
 
@@ -84,6 +86,7 @@ const resultColumns = {
   output: 'output',
   result: 'result',
   notice: json<JobNotice>()('notice'),
+  steps: json<JobStep[]>()('steps'),
 } as const
 
 /** A run with all that came of it. */
@@ -91,6 +94,7 @@ export interface StoredRun extends CronRun {
   output?: string
   result?: CronResult | undefined
   notice?: JobNotice | undefined
+  steps?: JobStep[]
 }
 
 /** What is stored of it: its schedule stands in columns of its own. */
@@ -204,12 +208,9 @@ export function keepOutput(runId: string, output: string): void {
 }
 
 /** The whole text of a run is kept where it says more than its summary. */
-export function findOutput(runId: string): string | undefined {
-  const row = findOne<{ output: string | null }>(
-    'SELECT COALESCE(output, output_summary) output FROM cron_runs WHERE id = ?',
-    runId,
-  )
-  return row ? (row.output ?? '') : undefined
+export function findOutput(runId: string): { output: string; steps: JobStep[] } | undefined {
+  const run = findRun(runId)
+  return run && { output: run.output ?? run.outputSummary ?? '', steps: run.steps ?? [] }
 }
 
 /** Those that nobody has seen yet, the oldest first. */

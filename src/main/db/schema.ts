@@ -190,6 +190,8 @@ const LATER_COLUMNS: [table: string, column: string, type?: 'INTEGER'][] = [
   ['sessions', 'plan_mode', 'INTEGER'],
   ['cron_jobs', 'made_by'],
   ['sessions', 'chat_person'],
+  ['cron_runs', 'working_folder'],
+  ['cron_runs', 'steps'],
 ]
 
 const INDEXES = `

@@ -25,10 +25,12 @@ export function showNotifyWindow(
     title = 'Zenthari',
     body = '',
     isMarkdown,
+    folder,
     type = 'info',
     duration = 4000,
     persistent = false,
   }: Partial<Toast>,
 ): void {
-  channel.emit('NotifyService.toast', { id, progress, title, body, isMarkdown, type, duration, persistent })
+  const text = { title, body, isMarkdown, folder }
+  channel.emit('NotifyService.toast', { id, progress, ...text, type, duration, persistent })
 }

@@ -294,10 +294,14 @@ test('a one-time job stays with the result that a notice has told, whatever come
     await page.invoke('CronScheduler.noteResults', { jobId, was: result, result: 'unread' })
   }
   expect(await page.list()).toMatchObject([{ id: jobId, enabled: false }])
-  expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toEqual({ output: told.output })
+  expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toMatchObject({
+    output: told.output,
+  })
   await page.invoke('CronScheduler.noteResults', { jobId, was: 'unread', result: 'seen' })
   expect(await page.list()).toMatchObject([{ id: jobId, enabled: false }])
-  expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toEqual({ output: told.output })
+  expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toMatchObject({
+    output: told.output,
+  })
 })
 
 test('of several results that wait, only the one that has arrived is not brought again', async () => {

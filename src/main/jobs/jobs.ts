@@ -133,7 +133,7 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
     readOutput: answering(async ({ runId }) => {
       const output = survivingDamage(() => store.findOutput(runId))
       if (output === undefined) throw new Error(`Run "${runId}" not found`)
-      return { output }
+      return output
     }, tell),
 
     listDueDays: answering(async ({ days }, signal: AbortSignal) => {

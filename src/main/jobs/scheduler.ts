@@ -228,7 +228,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
           await finish(jobId, { ...begun, ...end, ...result })
         }
       }
-      return store.listResults().flatMap(({ output, notice, result, ...run }) => {
+      return store.listResults().flatMap(({ output, notice, result, steps: _steps, ...run }) => {
         const job = store.findJob(run.jobId)
         if (!job || !result) return []
         return [{ job: toFired(job), run, output: output ?? run.outputSummary ?? '', notice, result }]

@@ -46,8 +46,8 @@ export interface CronScheduler {
     was: CronResult
     result: 'unread' | 'seen'
   }): Done | Failed
-  /** All that the agent of a run has written. */
-  readOutput(args: { runId: string }): OrFailed<{ output: string }>
+  /** All that the agent of a run has written and done. */
+  readOutput(args: { runId: string }): OrFailed<{ output: string; steps: JobStep[] }>
   /** `days` are the beginnings of days, and one more for the end of the last: answers those on which each job is due. */
   listDueDays(args: { days: number[] }): OrFailed<{ due: Record<string, number[]> }>
 }
@@ -145,6 +145,8 @@ export interface CronRun {
   outputSummary?: string
   /** Also what a successful run has to say for itself. */
   error?: string
+  /** In which its agent has worked. */
+  workingFolder?: string | undefined
   /** The job had no other to come. */
   isLast?: boolean
 }
@@ -152,8 +154,16 @@ export interface CronRun {
 type FinishedRun = Omit<CronRun, 'id' | 'jobId'> & {
   runId: string
   output?: string
+  steps?: JobStep[]
   result?: CronResult | undefined
   notice?: JobNotice | undefined
+}
+
+/** A line of what the agent of a run has done. */
+export interface JobStep {
+  timestamp: number
+  type: 'start' | 'tool_call' | 'tool_result' | 'error' | 'end'
+  content: string
 }
 
 /** In which its agent has told the user what came of a run. */

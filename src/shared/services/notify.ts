@@ -23,6 +23,8 @@ export interface Toast {
   /** An agent has written it, and the notice says so. Else its text stands as it is. */
   isMarkdown?: boolean | undefined
   type: string
+  /** Of this machine, where the files lie that it links to. */
+  folder?: string | undefined
   /** Milliseconds. */
   duration: number
   /** Stays until the user dismisses it. */

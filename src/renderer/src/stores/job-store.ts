@@ -1,6 +1,6 @@
 /** The scheduled jobs as the host knows them, and what their agents do here right now. In memory only. */
 import { create } from 'zustand'
-import type { CronJob, CronRun } from '#shared/services/jobs.ts'
+import type { CronJob, CronRun, JobStep } from '#shared/services/jobs.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 
 export interface CronExecutionProgress {
@@ -16,11 +16,8 @@ interface Execution {
   progress?: CronExecutionProgress
 }
 
-export interface CronAgentLogEntry {
+export interface CronAgentLogEntry extends JobStep {
   jobId: string
-  timestamp: number
-  type: 'start' | 'tool_call' | 'tool_result' | 'error' | 'end'
-  content: string
 }
 
 /** Apart from the jobs, so that reading these anew leaves it as it is. */
@@ -56,7 +53,8 @@ interface JobActions {
 }
 
 export const MAX_RUNS = 100
-const MAX_LOG_LINES = 100
+/** Of one run, and stored with it. */
+const MAX_LOG_LINES = 1000
 
 export const useCronStore = create<JobState & JobActions>()((set) => ({
   jobs: [],

@@ -16,6 +16,8 @@ export interface NotifyItem {
   /** As models write it. Else it is a text that stands as it is. */
   isMarkdown: boolean
   type: NotifyType
+  /** Of this machine, where the files lie that it links to. */
+  folder?: string | undefined
   /** How long it stays, in milliseconds, unless it is persistent or has a progress. */
   duration: number
   /** When it was last changed, from which on the duration counts. */
@@ -49,7 +51,16 @@ export interface NotifyAction {
 type NotifyOptions = Partial<
   Pick<
     NotifyItem,
-    'id' | 'isMarkdown' | 'type' | 'duration' | 'persistent' | 'progress' | 'note' | 'opens' | 'actions'
+    | 'id'
+    | 'isMarkdown'
+    | 'type'
+    | 'folder'
+    | 'duration'
+    | 'persistent'
+    | 'progress'
+    | 'note'
+    | 'opens'
+    | 'actions'
   >
 >
 
@@ -77,6 +88,7 @@ export const useNotifyStore = create<NotifyStore>()((set) => ({
       ...(body && { body }),
       isMarkdown: given.isMarkdown ?? false,
       type: given.type ?? 'info',
+      ...(given.folder && { folder: given.folder }),
       duration: given.duration ?? duration,
       createdAt: Date.now(),
       persistent: given.persistent ?? false,

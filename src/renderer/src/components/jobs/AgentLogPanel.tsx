@@ -1,20 +1,24 @@
 import { CircleCheck, CircleX, Play, Terminal, Wrench } from 'lucide-react'
+import type { JobStep } from '#shared/services/jobs.ts'
 import { useFollowEnd } from '../../hooks/use-follow-end.ts'
-import { type CronAgentLogEntry, useCronStore } from '../../stores/job-store.ts'
+import { useCronStore } from '../../stores/job-store.ts'
 import { formatDate } from './format.ts'
 
 const ICONS = { start: Play, tool_call: Wrench, tool_result: Terminal, error: CircleX, end: CircleCheck }
 /** One list for all, so that nothing is drawn again for want of lines. */
-const NONE: CronAgentLogEntry[] = []
+const NONE: JobStep[] = []
 
 /** What the agent does, or has done last. */
 export function AgentLogPanel({ jobId }: { jobId: string }) {
-  const lines = useCronStore((state) => state.agentLogs[jobId] ?? NONE)
-  const box = useFollowEnd<HTMLDivElement>(lines, true)
-  if (!lines.length) return null
+  return <JobSteps steps={useCronStore((state) => state.agentLogs[jobId] ?? NONE)} />
+}
+
+export function JobSteps({ steps }: { steps: JobStep[] }) {
+  const box = useFollowEnd<HTMLDivElement>(steps, true)
+  if (!steps.length) return null
   return (
     <div ref={box} className="job-log">
-      {lines.map(({ timestamp, type, content }, index) => {
+      {steps.map(({ timestamp, type, content }, index) => {
         const Icon = ICONS[type]
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: several lines may come in one millisecond

@@ -15,6 +15,7 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
   const duration = durationOf(run)
   const error = errorOf(run)
   const said = error ?? outputSummary
+  const hasMore = said !== undefined || toolCallCount > 0
   const Chevron = isOpen ? ChevronUp : ChevronDown
   const head = (
     <>
@@ -24,7 +25,7 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
       </b>
       <em>
         {t(`status.${status}`)}
-        {said && <Chevron aria-hidden />}
+        {hasMore && <Chevron aria-hidden />}
       </em>
       <span className="facts">
         <span>{formatDate(startedAt, 'exactTime')}</span>
@@ -40,7 +41,7 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
   )
   return (
     <article className="run" data-tone={tone}>
-      {said ? (
+      {hasMore ? (
         <button type="button" className="run-head" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
           {head}
         </button>
@@ -51,8 +52,11 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
         <div className="run-body">
           {error && <pre className="run-text">{error}</pre>}
           {outputSummary && <pre className="run-text">{outputSummary}</pre>}
-          {outputSummary && status !== 'running' && (
-            <Button size="sm" onClick={() => openRunText({ title: name, runId: run.id })}>
+          {(outputSummary || toolCallCount > 0) && status !== 'running' && (
+            <Button
+              size="sm"
+              onClick={() => openRunText({ title: name, runId: run.id, folder: run.workingFolder })}
+            >
               {t('wholeText')}
             </Button>
           )}

@@ -2,18 +2,21 @@ import { Clock } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { create } from 'zustand'
+import type { JobStep } from '#shared/services/jobs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { asFailed } from '../../base/ipc/or-failed.ts'
 import { TextWhenLoaded } from '../markdown/TextWhenLoaded.tsx'
 import { CopyButton } from '../ui/CopyButton.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
+import { JobSteps } from './AgentLogPanel.tsx'
 
 interface OpenRun {
   title: string
   /** The host knows the text of this run. */
   runId?: string
   text?: string
+  folder?: string | undefined
 }
 
 const useOpenRun = create<{ run?: OpenRun | undefined }>()(() => ({}))
@@ -21,11 +24,13 @@ const useOpenRun = create<{ run?: OpenRun | undefined }>()(() => ({}))
 /** From wherever one has read of it. */
 export const openRunText = (run: OpenRun) => useOpenRun.setState({ run })
 
-/** All that the agent of a job has written in a run. */
+const close = () => useOpenRun.setState({ run: undefined })
+
+/** All that the agent of a job has written and done in a run. */
 export function RunTextDialog() {
   const { t } = useTranslation('jobs')
   const { run } = useOpenRun()
-  const [answer, setAnswer] = useState<{ run: OpenRun; output?: string; error?: string }>()
+  const [answer, setAnswer] = useState<{ run: OpenRun; output?: string; steps?: JobStep[]; error?: string }>()
   useEffect(() => {
     if (!run) return
     const { runId, text } = run
@@ -40,7 +45,7 @@ export function RunTextDialog() {
   return (
     <Dialog
       open={run !== undefined}
-      onOpenChange={() => useOpenRun.setState({ run: undefined })}
+      onOpenChange={close}
       icon={<Clock />}
       title={(run ?? answer?.run)?.title ?? ''}
       size="lg"
@@ -48,7 +53,10 @@ export function RunTextDialog() {
     >
       {read === undefined && <Spinner />}
       {read?.error !== undefined && <p className="text-danger">{read.error}</p>}
-      {read?.output !== undefined && <TextWhenLoaded text={read.output || t('run.noOutput')} />}
+      {read?.output !== undefined && (
+        <TextWhenLoaded text={read.output || t('run.noOutput')} folder={read.run.folder} onOpen={close} />
+      )}
+      {read?.steps && <JobSteps steps={read.steps} />}
     </Dialog>
   )
 }

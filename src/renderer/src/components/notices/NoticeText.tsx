@@ -5,10 +5,11 @@ interface NoticeTextProps {
   title: string
   body?: string | undefined
   isMarkdown?: boolean
+  folder?: string | undefined
 }
 
 /** Scrolls where it is long. Only then it takes the focus, so that the arrow keys reach all of it. */
-export function NoticeText({ title, body = '', isMarkdown = false }: NoticeTextProps) {
+export function NoticeText({ title, body = '', isMarkdown = false, folder }: NoticeTextProps) {
   const box = useRef<HTMLElement>(null)
   const [scrolls, setScrolls] = useState(false)
 
@@ -25,7 +26,7 @@ export function NoticeText({ title, body = '', isMarkdown = false }: NoticeTextP
   return (
     <section ref={box} className="notice-text" {...(scrolls && { tabIndex: 0, 'aria-label': title })}>
       <b>{title}</b>
-      <div>{isMarkdown ? <TextWhenLoaded text={body} /> : body}</div>
+      <div>{isMarkdown ? <TextWhenLoaded text={body} folder={folder} /> : body}</div>
     </section>
   )
 }

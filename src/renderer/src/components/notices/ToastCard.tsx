@@ -26,8 +26,12 @@ const LOOKS: Record<NotifyType, { tone: Tone; Icon: typeof Info }> = {
   error: { tone: 'danger', Icon: CircleX },
 }
 
-function actionFor({ sessionId, text }: NoticePlace, title: string, t: TFunction<'notices'>): NotifyAction {
-  const openText = () => openRunText({ title, text })
+function actionFor(
+  { sessionId, text }: NoticePlace,
+  { title, folder }: NotifyItem,
+  t: TFunction<'notices'>,
+): NotifyAction {
+  const openText = () => openRunText({ title, text, folder })
   if (!sessionId) return { label: t('wholeText'), onClick: openText, isPrimary: false }
   const open = async () => {
     // Its messages may have been cleared since, and the text with them.
@@ -47,7 +51,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
   const { t } = useTranslation('common')
   const { t: notices } = useTranslation('notices')
   const { id, title, body, isMarkdown, type, duration, persistent, progress, createdAt, note, opens } = item
-  const actions = [...(opens ? [actionFor(opens, title, notices)] : []), ...(item.actions ?? [])]
+  const actions = [...(opens ? [actionFor(opens, item, notices)] : []), ...(item.actions ?? [])]
   const { tone, Icon } = LOOKS[type]
   const stays = persistent || isUnderWay(item)
   const [closed, setClosed] = useState<NotifyItem>()
@@ -72,7 +76,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
       <Icon aria-hidden />
       {/* Made anew, it is read out. That is for what is new, and not for each per cent. */}
       <div key={isUnderWay(item) ? 'progress' : createdAt} className="notice-content">
-        <NoticeText title={title} body={body} isMarkdown={isMarkdown} />
+        <NoticeText title={title} body={body} isMarkdown={isMarkdown} folder={item.folder} />
         {progress !== undefined && <Progress label={title} value={progress} tone={tone} />}
         {note && <p className="notice-note">{note}</p>}
         {actions.length > 0 && (

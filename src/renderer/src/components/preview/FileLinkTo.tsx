@@ -7,15 +7,23 @@ interface FileLinkToProps {
   address: string
   /** The text that holds the link. */
   from: FileName
+  onOpen?: () => void
   children?: ReactNode
 }
 
 /** Opens the file beside the conversation. */
-export function FileLinkTo({ address, from: { filePath, sshConnectionId }, children }: FileLinkToProps) {
+export function FileLinkTo({
+  address,
+  from: { filePath, sshConnectionId },
+  onOpen,
+  children,
+}: FileLinkToProps) {
   const path = findLinkedPath(address, filePath)
   if (!path) return <span title={address}>{children}</span>
-  const open = () =>
+  const open = () => {
     useUIStore.getState().openFilePreview(path, undefined, sshConnectionId, findLinkedPlace(address))
+    onOpen?.()
+  }
   return (
     <button type="button" className="prose-link" title={path} onClick={open}>
       {children}

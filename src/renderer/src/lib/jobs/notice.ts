@@ -51,6 +51,7 @@ export function showResult(job: CronFiredEvent, { run, output, notice }: Told, o
     ...noticeOf(job.jobId),
     isMarkdown,
     type: readNoticeType(type),
+    ...(run.workingFolder && { folder: run.workingFolder }),
     ...(place && { opens: place }),
     ...((run.error === MISSED || run.status === 'error') && { actions: [runNow(job.jobId)] }),
   }

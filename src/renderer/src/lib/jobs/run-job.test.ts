@@ -144,7 +144,10 @@ test('what somebody asks for in words is made, comes at its time, and its result
   })
   const [{ id: runId = '' } = {}] = await runsOf((await listJobs())[0]?.id ?? '')
   const written = await parts.ipcClient.invoke('CronScheduler.readOutput', { runId })
-  expect(written).toEqual({ output: item.opens?.text })
+  expect(written).toMatchObject({
+    output: item.opens?.text,
+    steps: [{ type: 'start' }, {}, {}, {}, {}, {}, {}, { type: 'end' }],
+  })
   parts.useNotifyStore.getState().dismiss(item.id)
   // What it has written can be read also after that.
   await soon(async () => {

@@ -73,8 +73,10 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   const { deliveryUsed: isDelivered, notice } = delivery
   const result = { run, output: output.trim(), isDelivered, notice }
   const whole = result.output.length > (outputSummary?.length ?? 0) ? { output: result.output } : {}
+  const log = useCronStore.getState().agentLogs[jobId] ?? []
+  const steps = log.map(({ jobId: _job, ...step }) => step)
   inHand.add(id)
-  await reportEnd({ runId: id, ...run, ...whole, notice, result: planResult(job, result) })
+  await reportEnd({ runId: id, ...run, ...whole, steps, notice, result: planResult(job, result) })
   // The run is over, and the job comes again however long this takes.
   void deliverResult(job, result)
 }

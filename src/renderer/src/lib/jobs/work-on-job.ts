@@ -34,7 +34,7 @@ const FALLBACK_CRON_AGENT: AgentInfo = {
 
 const LONGEST_SIGN_IN_MS = 60_000
 
-type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount'> & { output: string }
+type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFolder'> & { output: string }
 
 /** Fails with the reason when it cannot begin. */
 export async function workOnJob(
@@ -95,7 +95,8 @@ export async function workOnJob(
     status === 'error' ? 'error' : 'end',
     remark ?? texts.t(`status.${status}`, { ns: 'jobs' }),
   )
-  return { status, toolCallCount: toolCalls.length, output, ...(remark && { error: remark }) }
+  const { workingFolder } = place
+  return { status, toolCallCount: toolCalls.length, output, workingFolder, ...(remark && { error: remark }) }
 }
 
 /** What somebody in a chat has planned is done by the rules of the chat, all else by those of the user. */

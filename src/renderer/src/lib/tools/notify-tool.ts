@@ -52,7 +52,7 @@ Notification types control the visual style:
     },
   },
 
-  async execute(input, { callerAgent, jobId, sharedState, ipc, bot, deliversTo, signal }) {
+  async execute(input, { callerAgent, jobId, sharedState, ipc, bot, deliversTo, signal, workingFolder }) {
     const [title, body] = [String(input.title ?? ''), String(input.body ?? '')]
     if (!title || !body) throw new Error('title and body are required')
     if (callerAgent === 'CronAgent' && sharedState?.deliveryUsed) {
@@ -70,7 +70,7 @@ Notification types control the visual style:
         console.warn('[Notify] The chat could not be reached, so the notice shows here:', error)
       }
     }
-    const stays = jobId === undefined ? {} : noticeOf(jobId)
+    const stays = jobId === undefined ? {} : { ...noticeOf(jobId), folder: workingFolder }
     const toast = bot
       ? tellOfChat(bot, `${title}: ${body}`)
       : { title, body, isMarkdown: true, type, duration: readDuration(input.duration), ...stays }
