@@ -231,6 +231,11 @@ export function noteResults({ jobId, runId, was }: NotedResults, result: CronRes
   run(change, result, jobId, was, runId ?? null)
 }
 
+/** Only that a job was missed last is news. */
+export function forgetMissed(jobId: string): void {
+  run('UPDATE cron_runs SET result = NULL WHERE job_id = ? AND error = ?', jobId, MISSED)
+}
+
 export const hasResults = (jobId: string): boolean =>
   findOne('SELECT 1 FROM cron_runs WHERE job_id = ? AND result IS NOT NULL', jobId) !== null
 

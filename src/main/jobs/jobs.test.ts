@@ -195,6 +195,7 @@ test('what was due while the application was closed is told, and periods go on w
   page = await host.openPage()
   // What was told and seen is not told again.
   expect(page.results).toMatchObject(lost.slice(0, -1))
+  expect(page.results).toHaveLength(2)
   const missed = Object.fromEntries((await page.list()).map(({ name, missedAt }) => [name, missedAt]))
   expect(missed).toEqual({
     daily: Date.parse('2026-12-02T08:00:00Z'),
@@ -215,6 +216,21 @@ test('what was due while the application was closed is told, and periods go on w
     ['daily', '2026-12-02T08:30:00.000Z'],
     ['a day', '2026-12-02T12:00:00.000Z'],
   ])
+})
+
+test('of a job that is missed day after day, only the last time is told', async () => {
+  let page = await host.openPage()
+  const jobId = await page.add({ schedule: { kind: 'cron', expr: '0 8 * * *' } })
+  for (const day of ['02', '03', '04']) {
+    page.close()
+    await host.stop()
+    vi.setSystemTime(`2026-12-${day}T08:30:00Z`)
+    host = await startHost()
+    page = await host.openPage()
+    const startedAt = Date.parse(`2026-12-${day}T08:00:00Z`)
+    expect(page.results.map(({ run }) => run)).toMatchObject([{ startedAt, error: MISSED }])
+  }
+  expect(listRuns(-1, jobId)).toHaveLength(3)
 })
 
 test('a job that fires before the page listens waits for it, and one that ran in an earlier page is free again', async () => {

@@ -126,7 +126,11 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     // An earlier start has told it.
     if (store.listRuns(1, jobId)[0]?.startedAt === dueAt) return
     const run = { ...missedRun(jobId, dueAt), result: 'unread' as const }
-    void attempt(() => store.putRun(run), `That job ${jobId} was missed could not be stored`)
+    const put = () => {
+      store.forgetMissed(jobId)
+      store.putRun(run)
+    }
+    void attempt(put, `That job ${jobId} was missed could not be stored`)
   }
 
   const describe = (job: StoredJob): CronJob => {

@@ -5,7 +5,7 @@ import { useProviderStore } from '../../stores/provider-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { deliverAgain } from './deliver-result.ts'
-import { followNotices } from './notice.ts'
+import { dismissMissed, followNotices } from './notice.ts'
 import { listRunningJobs, runCronAgent } from './run-job.ts'
 
 export function carryOutJobs(): () => void {
@@ -13,6 +13,7 @@ export function carryOutJobs(): () => void {
     followNotices(),
     ipcClient.on('CronScheduler.jobFired', (job) => {
       useCronStore.getState().countFire(job.jobId)
+      dismissMissed(job.jobId)
       runCronAgent(job)
     }),
     ipcClient.on('CronScheduler.jobRemoved', ({ jobId }) => useCronStore.getState().removeJob(jobId)),

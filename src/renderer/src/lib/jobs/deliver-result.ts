@@ -2,7 +2,14 @@
 import { nanoid } from 'nanoid'
 import { ChannelError } from '#shared/channel/client.ts'
 import type { PluginChat } from '#shared/services/bots.ts'
-import type { CronFiredEvent, CronResult, CronRun, JobNotice, PendingResult } from '#shared/services/jobs.ts'
+import {
+  type CronFiredEvent,
+  type CronResult,
+  type CronRun,
+  type JobNotice,
+  MISSED,
+  type PendingResult,
+} from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -11,7 +18,7 @@ import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
 import { tellOutsiders, withoutOwnTags } from '../bots/outside-text.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
-import { channelOf } from './maker.ts'
+import { channelOf, isResting } from './maker.ts'
 import { leadFromNotice, noteDelivery, noteRead, showResult, tellResult } from './notice.ts'
 
 export interface Result {
@@ -49,6 +56,8 @@ export async function deliverAgain({ job, result, ...told }: PendingResult): Pro
   const { id } = told.run
   if (inHand.has(id)) return
   inHand.add(id)
+  // It would not have run either.
+  if (told.run.error === MISSED && (await isResting(job).catch(() => false))) return noteRead(job.jobId, id)
   if (result === 'unread' || told.notice) showResult(job, told)
   if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }

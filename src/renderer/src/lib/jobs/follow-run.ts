@@ -8,7 +8,7 @@ export function addLogLine(jobId: string, type: CronAgentLogEntry['type'], conte
 }
 
 /** Shows what the agent of a job does, for whoever looks at its card. */
-export function followRun(jobId: string): (event: AgentEvent) => void {
+export function followRun(jobId: string, explain: (error: Error) => string): (event: AgentEvent) => void {
   let progress: CronExecutionProgress = { iteration: 0, toolCalls: 0, currentStep: 'initializing' }
   const note = (change: Partial<CronExecutionProgress>) => {
     progress = { ...progress, ...change }
@@ -22,6 +22,10 @@ export function followRun(jobId: string): (event: AgentEvent) => void {
       case 'thinking_delta':
         // It comes in hundreds of pieces.
         if (progress.currentStep !== 'thinking') note({ currentStep: 'thinking' })
+        return
+      case 'attempt_failed':
+        // The next one may come in minutes.
+        if (event.retryAt) addLogLine(jobId, 'error', explain(event.error))
         return
       case 'tool_use_generated': {
         const { name, input } = event.toolUseBlock

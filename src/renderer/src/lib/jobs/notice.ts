@@ -26,6 +26,14 @@ const LONGEST_TEXT = 10_000
 /** A newer result takes the place of the last one. */
 export const noticeOf = (jobId: string) => ({ id: PREFIX + jobId, persistent: true })
 
+const missedIdOf = (jobId: string) => `${noticeOf(jobId).id}/`
+
+/** The job runs again: that it has not is no news any more. */
+export function dismissMissed(jobId: string): void {
+  const { items, dismiss } = useNotifyStore.getState()
+  for (const { id } of items) if (id.startsWith(missedIdOf(jobId))) dismiss(id)
+}
+
 /** All that a run has to say: what its agent wrote, and then what went wrong. */
 export function tellResult({ error }: Pick<CronRun, 'error'>, output: string): string {
   return [output.trim(), error].filter(Boolean).join('\n\n') || texts.t('run.noOutput', { ns: 'jobs' })
@@ -44,16 +52,19 @@ export function showResult(job: CronFiredEvent, { run, output, notice }: Told, o
     body: describe(job, run, output),
     type: typeOf(run),
   }
+  const isMissed = run.error === MISSED
   const isMarkdown = notice !== undefined || run.status === 'success' || output !== ''
   const isWhole = !notice && output.length <= LONGEST_TEXT
   const place = opens ?? (output && !isWhole ? { text: output } : undefined)
   const options = {
     ...noticeOf(job.jobId),
+    // An earlier report may still be unread.
+    ...(isMissed && { id: missedIdOf(job.jobId) + run.id }),
     isMarkdown,
     type: readNoticeType(type),
     ...(run.workingFolder && { folder: run.workingFolder }),
     ...(place && { opens: place }),
-    ...((run.error === MISSED || run.status === 'error') && { actions: [runNow(job.jobId)] }),
+    ...((isMissed || run.status === 'error') && { actions: [runNow(job.jobId)] }),
   }
   useNotifyStore.getState().push(title, body, options)
   void tellOutside(title, body)
@@ -89,7 +100,8 @@ export const noteDelivery = ({ id: runId, jobId }: CronRun, result: 'unread' | '
   noteResults({ jobId, runId, was: 'waiting', result })
 
 /** What is still on its way to a conversation goes on waiting. */
-export const noteRead = (jobId: string) => noteResults({ jobId, was: 'unread', result: 'seen' })
+export const noteRead = (jobId: string, runId?: string) =>
+  noteResults({ jobId, ...(runId && { runId }), was: 'unread', result: 'seen' })
 
 async function noteResults(change: Parameters<CronScheduler['noteResults']>[0]): Promise<void> {
   const answer = await ipcClient.invoke('CronScheduler.noteResults', change).catch((error) => ({ error }))
@@ -101,7 +113,8 @@ export function followNotices(): () => void {
   return useNotifyStore.subscribe(({ items }, { items: before }) => {
     for (const { id } of before) {
       if (id.startsWith(PREFIX) && !items.some((item) => item.id === id)) {
-        void noteRead(id.slice(PREFIX.length))
+        const [jobId = '', runId] = id.slice(PREFIX.length).split('/')
+        void noteRead(jobId, runId)
       }
     }
   })

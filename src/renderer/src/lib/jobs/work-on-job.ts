@@ -63,7 +63,8 @@ export async function workOnJob(
   if (context.bot && place.workingFolder)
     await ipcClient.invoke('FsService.makeDir', { path: place.workingFolder })
   addLogLine(jobId, 'start', job.name || job.prompt)
-  const [follow, keep] = [followRun(jobId), keepOutput(runId)]
+  const follow = followRun(jobId, (error) => explainFailure(error, provider))
+  const keep = keepOutput(runId)
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
     messages: [await describeJob(job, agentId, place.workingFolder, channel)],
     config: {
