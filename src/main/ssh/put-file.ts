@@ -134,13 +134,14 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
   if (!target) return false
   const draft = draftBeside(target)
   const opening = disk.open(draft, 'wx', ONLY_FOR_THE_USER)
+  const looking = hasAccessList(server, target)
+  looking.catch(() => undefined)
   let isUnused = true
   try {
     const [old, handle, content] = await Promise.all([disk.stat(target), opening, text])
     isUnused = false
-    const [now, hasList] = await Promise.all([
+    const [now] = await Promise.all([
       followLinks(path, disk, posix),
-      hasAccessList(server, target),
       checkWritable(disk, target),
       disk.setstat(draft, { ...ownerOf(old), mode: ONLY_FOR_THE_USER }),
       fillFile(
@@ -149,12 +150,15 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
           handle,
           path: draft,
           attributes: rightsOf(old),
-          check: () => checkUnchanged(disk, target, old),
+          // Last, so that nobody has much time left in which to save.
+          async check() {
+            if (await looking) throw new Error(`${path} has to stay the same file.`)
+            await checkUnchanged(disk, target, old)
+          },
         },
         cutIntoPieces(content),
       ),
     ])
-    if (hasList) throw new Error(`${path} has to stay the same file.`)
     if (now !== target || !old.isFile()) throw new Error(`${path} leads elsewhere by now.`)
     await replaceOld(server, disk, draft, target)
     return true
