@@ -1,5 +1,5 @@
 /** The page for servers, from the first one that is saved to the day on which it shows another key. */
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type SshServer, startSshServer } from '../peers/ssh-server/ssh-server.ts'
@@ -71,6 +71,17 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   const ask = String.raw`printf '\033]11;?\007'; IFS= read -rsd '\' answer`
   await type(`cd; PS1="> "; clear; yes . | head -400000; ${ask}; seq 200; echo "en"d`)
   await screen().getByText('end', { exact: true }).waitFor()
+
+  // Pasted lines wait for Enter, also where one of them says that the paste is over.
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await type("bind 'set enable-bracketed-paste on'")
+  await page.evaluate(() => navigator.clipboard.writeText('echo a\x1b[201~\ntouch pasted\n'))
+  await page.keyboard.press('Control+Shift+V')
+  await screen().getByText('touch pasted').waitFor()
+  await page.keyboard.press('Control+C')
+  await type('ls pasted; clear; seq 200; echo "en"d')
+  await screen().getByText('end', { exact: true }).waitFor()
+  expect(await readdir(server.home)).not.toContain('pasted')
 })
 
 test('a tab may be closed and its terminal opened again, with every line once; "Disconnect" ends them all', async () => {

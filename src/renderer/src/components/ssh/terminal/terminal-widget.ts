@@ -77,6 +77,7 @@ export async function createTerminal(
   terminal.attachCustomKeyEventHandler((press) => handleTerminalKey(press, terminal, actions))
   terminal.textarea?.setAttribute('aria-description', hint)
   scrollPrograms(terminal)
+  place.addEventListener('paste', (event) => pasteText(event, terminal), true)
   search.onDidChangeResults(({ resultIndex, resultCount }) =>
     onFind({ at: resultIndex + 1, count: resultCount }),
   )
@@ -117,6 +118,17 @@ export async function createTerminal(
       terminal.dispose()
     },
   }
+}
+
+/**
+ * Shells hold pasted lines back until Enter, up to a sequence of control characters that ends the paste. A text that has it
+ * within, as a web page can put into the clipboard, would run at once.
+ */
+function pasteText(event: ClipboardEvent, terminal: Terminal): void {
+  event.preventDefault()
+  event.stopPropagation()
+  const text = event.clipboardData?.getData('text/plain') ?? ''
+  terminal.paste(text.replace(/[^\P{Cc}\t\r\n]/gu, ''))
 }
 
 /** The widget makes room for frames between two pieces, but not within one. */
