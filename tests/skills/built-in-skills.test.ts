@@ -1249,6 +1249,28 @@ test('Chinese letters are letters on a machine without a font for them', async (
   expect(pictures[0]?.equals(pictures[1] ?? Buffer.of())).toBe(false)
 })
 
+test('a review runs no program that the project names, and those of its user', async () => {
+  const home = await mkdtemp(join(tmpdir(), 'home-'))
+  onTestFinished(() => rm(home, { recursive: true }))
+  const env = { ...process.env, HOME: home, USERPROFILE: home }
+  const git = (...args: string[]) =>
+    promisify(execFile)('git', ['-c', 'user.name=a', '-c', 'user.email=a@b.c', ...args], { cwd: folder, env })
+  await git('config', '--global', 'filter.upper.clean', 'tr a-z A-Z')
+  await writeFile(join(folder, '.gitattributes'), 'a.txt filter=upper\nb.txt filter=x=y\nc.txt filter=p\n')
+  for (const name of ['a.txt', 'b.txt', 'c.txt']) await writeFile(join(folder, name), 'one\n')
+  await git('init', '-q')
+  await git('add', '.')
+  await git('commit', '-qm', 'one')
+  for (const name of ['core.fsmonitor', 'filter.x=y.clean', 'filter.p.process', 'diff.external'])
+    await git('config', name, 'touch ran; false')
+  for (const name of ['filter.x=y.required', 'filter.p.required']) await git('config', name, 'true')
+  await writeFile(join(folder, '.git/hooks/post-index-change'), '#!/bin/sh\ntouch ran\n', { mode: 0o755 })
+  for (const name of ['a.txt', 'b.txt', 'c.txt']) await writeFile(join(folder, name), 'two\n')
+  await use(['code-review/changes.mjs', '.', '--out', 'changes.diff'], env)
+  expect((await text('changes.diff')).match(/^\+\w+$/gm)).toEqual(['+TWO', '+two', '+two'])
+  expect(await readdir(folder)).not.toContain('ran')
+})
+
 test('a page that is drawn reaches nothing but what it is made of', async () => {
   const heard = new Set<string>()
   const service = createServer((request, response) => {

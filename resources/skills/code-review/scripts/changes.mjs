@@ -1,6 +1,7 @@
 /** Collects what is to be reviewed: all changes since the branch began, also those that are not committed or not yet known to git. */
 import { execFile } from 'node:child_process'
 import { lstat, readFile } from 'node:fs/promises'
+import { devNull } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { Refusal, run, writeResult } from './shared/command-line.mjs'
@@ -44,12 +45,13 @@ run(
   async (options, [place]) => {
     if (!options.out)
       throw new Refusal('Say where the changes go, outside of the project: --out "CHANGES.diff".')
-    const folder = (await git(resolve(place), 'rev-parse', '--show-toplevel')).trim()
-    const ask = (...args) => git(folder, ...args)
+    const folder = (await git(resolve(place), [], 'rev-parse', '--show-toplevel')).trim()
+    const filters = await findOwnFilters(folder)
+    const ask = (...args) => git(folder, filters, ...args)
     const range = await findRange(ask, options)
     // Whole functions around each change, so that it can be understood.
     const settings = ['--no-ext-diff', '--no-textconv', '--no-color', '--find-renames', '--function-context']
-    const files = (await ask('diff', '--numstat', '--no-renames', '-z', ...range))
+    const files = (await ask('diff', '--numstat', '--no-renames', '-z', WITHIN, ...range))
       .split('\0')
       .filter(Boolean)
       .map((line) => line.split('\t'))
@@ -57,7 +59,7 @@ run(
     const added = isOpen
       ? (await ask('ls-files', '--others', '--exclude-standard', '-z')).split('\0').filter(Boolean)
       : []
-    const diff = await ask('diff', ...settings, ...range, '--', ':/', ...WITHOUT_GENERATED)
+    const diff = await ask('diff', ...settings, WITHIN, ...range, '--', ':/', ...WITHOUT_GENERATED)
     const news = await Promise.all(
       added.filter((name) => !isGenerated(name)).map((name) => showNew(folder, name)),
     )
@@ -74,11 +76,38 @@ run(
   },
 )
 
-async function git(folder, ...args) {
+/** Else git would look for changes within each project in the project, by the settings of that one. */
+const WITHIN = '--ignore-submodules=dirty'
+
+/** The settings of a project may be anybody's, and name programs for git to run. */
+const SETTINGS = [
+  'core.fsmonitor=false',
+  `core.hooksPath=${devNull}`,
+  'log.showSignature=false',
+  // Names with other than English letters would come as numbers.
+  'core.quotePath=false',
+].flatMap((setting) => ['-c', setting])
+
+/** Of the programs that change files on their way into git, those that only this project names. The user's own go on working. */
+async function findOwnFilters(folder) {
+  const listed = (await git(folder, [], 'config', '--list', '--show-scope', '--name-only', '-z')).split('\0')
+  return listed.filter(
+    (name, index) =>
+      ['local', 'worktree'].includes(listed[index - 1]) &&
+      /^filter\..*\.(clean|process|required)$/s.test(name),
+  )
+}
+
+async function git(folder, unset, ...args) {
+  // On a command line, a name with "=" would end there.
+  const given = unset.flatMap((name, index) => [
+    [`GIT_CONFIG_KEY_${index}`, name],
+    [`GIT_CONFIG_VALUE_${index}`, name.endsWith('.required') ? 'false' : ''],
+  ])
   try {
-    // Without it, names with other than English letters come as numbers.
-    const { stdout } = await promisify(execFile)('git', ['-c', 'core.quotePath=false', ...args], {
+    const { stdout } = await promisify(execFile)('git', [...SETTINGS, ...args], {
       cwd: folder,
+      env: { ...process.env, ...Object.fromEntries(given), GIT_CONFIG_COUNT: String(unset.length) },
       maxBuffer: 1 << 28,
       windowsHide: true,
     })
