@@ -32,6 +32,7 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await send('Every weekday at eight, look through the mail folder and tell me what is urgent')
   const question = page.getByRole('alertdialog')
   await question.getByText('Monday to Friday at 8:00 AM').waitFor()
+  await question.getByText('may run commands and change files without asking you').waitFor()
   await question.getByRole('button', { name: 'Allow' }).click()
   // It runs without anybody's approval, so that the yes to one is none to the next.
   await question.getByText('Unwanted').waitFor()

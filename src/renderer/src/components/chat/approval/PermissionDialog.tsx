@@ -204,6 +204,7 @@ function Question({
               {showHidden(facts)}
             </p>
           )}
+          {view?.allows && <p>{t(`permission.${view.allows}`)}</p>}
           {purpose && <p className="approval-purpose">{t('permission.purpose', { purpose })}</p>}
           {summary && (
             <Subject>

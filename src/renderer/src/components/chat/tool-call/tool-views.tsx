@@ -68,6 +68,8 @@ export interface ToolView {
   ask?: Ask
   /** What its input says in no words that a user knows, and the rest of it. */
   tell?(input: Input): Told
+  /** The text of "permission" that tells what else a yes allows. */
+  allows?: 'allowsJob'
   /** The text of "toolGroup" for several calls in a row. */
   inARow?: keyof typeof toolGroup
   /** Its card opens by itself once there is an output. */
@@ -196,6 +198,7 @@ const views: Record<keyof typeof permission.toolLabels, ToolView> = {
     ...endangers(Clock),
     line: lineOfSchedule,
     tell: tellNewJob,
+    allows: 'allowsJob',
     Input: ({ call }) => <ScheduleInput input={call.input} />,
   },
   CronUpdate: {

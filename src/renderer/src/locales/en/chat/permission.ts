@@ -14,6 +14,7 @@ export const permission = {
   denyAndStopAll: 'deny and stop all work in this conversation',
   denyOnly: 'deny',
   autoApproveAll: 'auto-approve all',
+  allowsJob: 'Each time it runs, it may run commands and change files without asking you.',
   toolLabels: {
     Read: 'Read File',
     Write: 'Write File',

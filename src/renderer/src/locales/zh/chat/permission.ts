@@ -16,6 +16,7 @@ export const permission: typeof en.permission = {
   denyAndStopAll: '拒绝并停止此会话的全部工作',
   denyOnly: '拒绝',
   autoApproveAll: '自动批准所有',
+  allowsJob: '它每次执行时都可以运行命令和修改文件，不再询问你。',
   toolLabels: {
     Read: '读取文件',
     Write: '写入文件',
