@@ -335,6 +335,14 @@ describe('the older format', () => {
     expect([...(results.get(0)?.keys() ?? [])]).toEqual([2, 3, 5, 6])
   })
 
+  test('a sheet of another file is none of this one, and a name may stand for a number', () => {
+    const file = bytesOf(readFileSync(join(import.meta.dirname, 'links.xls')))
+    const { data } = saveXls(file, [{ index: 0, values: valuesOf([0, 0, 5]), deletedRows: [] }])
+    const { firstSheet } = readXls(bytesOf(Buffer.from(data, 'base64')))
+    // The second is Sheet1!A1 of the other file, the third that times this A1, the last 3 times this A1.
+    expect(cellsOf(firstSheet)).toEqual([['5'], ['7'], ['=Sheet1!A1*A1'], ['15']])
+  })
+
   test('the last record of a cell counts, and so it is the one that changes', () => {
     const stream = (...records: [type: number, ...data: number[]][]) =>
       Uint8Array.from(records.flatMap(([type, ...data]) => [type & 255, type >> 8, data.length, 0, ...data]))

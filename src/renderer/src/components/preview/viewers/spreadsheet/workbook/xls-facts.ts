@@ -21,6 +21,7 @@ const OBJECT = 0x5d
 /** The arrow of a filter or list is an object as well. */
 const ARROW = 20
 const FORMAT = 0x41e
+const LINKED_FILE = 0x1ae
 const LOOK = 0xe0
 
 /** Of a formula: where its result stands, and the mark that it has none yet. */
@@ -95,6 +96,32 @@ function readFormats(records: Record[]): (string | number)[] {
 }
 
 export const hasFormulas = (stream: Uint8Array) => readRecords(stream).some(({ type }) => type === FORMULA)
+
+/**
+ * For the package that reads formulas: it names the sheets of other files like those of this one. Here they get the sign
+ * by which .xlsx files know them, as in [1]Prices.
+ */
+export const markLinks = (stream: Uint8Array): Uint8Array =>
+  joinRecords(readRecords(stream).map((record) => (isLink(record) ? markSheets(record) : record)))
+
+/** A short one stands for the file itself, or for functions that were added to the program. */
+const isLink = ({ type, data }: Record) => type === LINKED_FILE && data.byteLength > 4
+
+function markSheets({ data, ...record }: Record): Record {
+  const old = new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+  const widthAt = (at: number) => (data.getUint8(at) & 1) + 1
+  let at = 5 + data.getUint16(2, true) * widthAt(4)
+  const bytes = [...old.subarray(0, at)]
+  while (at + 3 <= old.length) {
+    const width = widthAt(at + 2)
+    const end = at + 3 + data.getUint16(at, true) * width
+    const mark = Array.from('[1]', (sign) => [sign.charCodeAt(0), 0].slice(0, width)).flat()
+    bytes.push(data.getUint16(at, true) + mark.length / width, 0, width - 1, ...mark)
+    bytes.push(...old.subarray(at + 3, end))
+    at = end
+  }
+  return { ...record, data: new DataView(Uint8Array.from(bytes).buffer) }
+}
 
 /** `sheets`: what was calculated in each. */
 export function writeXlsResults(stream: Uint8Array, sheets: CalculatedCell[][]): Uint8Array {

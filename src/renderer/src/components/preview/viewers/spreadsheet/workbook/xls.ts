@@ -12,7 +12,7 @@ import {
   showResults,
 } from './results.ts'
 import type { ChangedSheet, OpenedWorkbook, SavedWorkbook } from './workbook-request.ts'
-import { ERRORS, hasFormulas, readFacts, writeXlsResults } from './xls-facts.ts'
+import { ERRORS, hasFormulas, markLinks, readFacts, writeXlsResults } from './xls-facts.ts'
 import { canWrite, writeXlsCells } from './xls-records.ts'
 
 // Texts from before Unicode, such as Chinese ones of 1995.
@@ -98,7 +98,7 @@ export function saveXls(bytes: ArrayBuffer, sheets: ChangedSheet[], onStep?: OnS
   }
   const changed = writeXlsCells(found.content, sheets)
   if (!hasFormulas(changed)) return { data: pack(changed, 'base64') as string, results: new Map() }
-  const calculated = calculateBook(read(pack(changed, 'array'), READING), sheets, onStep)
+  const calculated = calculateBook(read(pack(markLinks(changed), 'array'), READING), sheets, onStep)
   const results = new Map(calculated.map((cells, index) => [index, showResults(cells)]))
   return { data: pack(writeXlsResults(changed, calculated), 'base64') as string, results }
 }
@@ -123,12 +123,13 @@ function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: Chan
     })
     return { name, cells }
   })
-  const known = Workbook?.Names?.filter(({ Ref }) => !Ref.includes(UNREADABLE))
-  const names = known?.map(({ Name, Ref, Sheet }): [string, string] => [
+  const names = Workbook?.Names?.map(({ Name, Ref, Sheet }): [string, string] => [
     `${Sheet === undefined ? '' : `${SheetNames[Sheet]}!`}${Name}`.toLowerCase(),
-    Ref,
+    // One may stand for a number.
+    String(Ref),
   ])
-  return calculateCells(sheets, new Map(names), {
+  const known = names?.filter(([, meaning]) => !meaning.includes(UNREADABLE))
+  return calculateCells(sheets, new Map(known), {
     areCellsGone: false,
     starts1904: Workbook?.WBProps?.date1904 ?? false,
     onStep,
