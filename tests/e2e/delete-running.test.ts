@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { RELOAD_WISH } from '#shared/services/main-window.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { composerOf } from '../support/browser.ts'
 
@@ -37,6 +38,26 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   await page.waitForTimeout(500)
   await page.reload()
   await expect.poll(() => composerOf(page).inputValue()).toBe('Then this\nand that')
+})
+
+test('the window asks before it is loaded again while an agent is at work', async () => {
+  const { page, model, send } = work
+  model.setScript([[{ text: 'Still writing' }, { wait: 'forever' }]])
+  await composerOf(page).fill('')
+  await send('Write on')
+  const answer = page.getByRole('main').getByText('Still writing')
+  await answer.waitFor()
+  await page.evaluate((wish) => dispatchEvent(new Event(wish, { cancelable: true })), RELOAD_WISH)
+  const question = page.getByRole('alertdialog', { name: 'Load the window again?' })
+  await question.getByText('That would end: an agent at work.').waitFor()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  // In an ordinary tab the browser asks.
+  const asked = page.waitForEvent('dialog')
+  const reloading = page.reload()
+  expect((await asked).type()).toBe('beforeunload')
+  await (await asked).accept()
+  await reloading
+  await page.getByText('The application was closed or reloaded').first().waitFor()
 })
 
 test('who takes back a clearing loses nothing of what has begun since', async () => {

@@ -8,7 +8,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { findBrowser } from '#main/desktop/browser/find-browser.ts'
-import { OFFERED_FILES } from '#shared/services/main-window.ts'
+import { OFFERED_FILES, RELOAD_WISH } from '#shared/services/main-window.ts'
 import { connect, ENTRY } from '../support/application.ts'
 import { composerOf } from '../support/browser.ts'
 import { copyApplication } from '../support/copied-application.ts'
@@ -106,6 +106,47 @@ test('no command line, which other users of the machine can read, gives the key 
   const key = await page.evaluate(() => sessionStorage.getItem('zenthari-key'))
   expect(key).toMatch(/^[\w-]{32}$/)
   expect((await processesOf(home)).join('\n')).not.toContain(key)
+})
+
+test('the browser asks the page before it loads it again, and has its menu only where it edits', async () => {
+  const page = await app.page()
+  const menus = await page.evaluate(() => {
+    const show = (element: Element, { left, top }: DOMRect) =>
+      element.dispatchEvent(
+        new MouseEvent('contextmenu', {
+          bubbles: true,
+          cancelable: true,
+          clientX: left + 1,
+          clientY: top + 1,
+        }),
+      )
+    const field = document.querySelector('textarea') as Element
+    const text = document.querySelector('h1, h2') as Element
+    const place = text.getBoundingClientRect()
+    const before = show(text, place)
+    getSelection()?.selectAllChildren(text)
+    const range = getSelection()?.getRangeAt(0) as Range
+    const found = {
+      field: show(field, field.getBoundingClientRect()),
+      before,
+      selected: show(text, range.getBoundingClientRect()),
+      elsewhere: show(document.body, new DOMRect()),
+    }
+    getSelection()?.empty()
+    return found
+  })
+  expect(menus).toEqual({ field: true, before: false, selected: true, elsewhere: false })
+
+  const devTools = await page.context().newCDPSession(page)
+  const mark = () => page.evaluate(() => Reflect.get(globalThis, 'mark')).catch(() => 'leaving')
+  await page.evaluate((wish) => {
+    addEventListener(wish, () => sessionStorage.setItem('asked', 'yes'))
+  }, RELOAD_WISH)
+  // As by the browser's menu, or by a key that the page does not hear of.
+  void devTools.send('Page.reload').catch(() => undefined)
+  await expect.poll(mark, SOON).toBeUndefined()
+  await composerOf(page).waitFor()
+  expect(await page.evaluate(() => sessionStorage.getItem('asked'))).toBe('yes')
 })
 
 test('the page can size its window, search outside, copy a picture and learn where a dropped file lies', async () => {

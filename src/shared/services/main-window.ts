@@ -38,3 +38,9 @@ export interface MainWindowEvents {
   /** Where closing the window is the only way out, the page asks what is meant by it. */
   closeRequested: object
 }
+
+/**
+ * An event of the page, when the browser is to load it again by a key or a menu of its own. Whoever prevents it asks the user
+ * first.
+ */
+export const RELOAD_WISH = 'zenthari-reload'

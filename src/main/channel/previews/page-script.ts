@@ -1,3 +1,5 @@
+import { HIDE_BROWSER_MENU } from '../../browser-menu.ts'
+
 /**
  * Runs in a previewed page before its own scripts, and gives it what the sandbox takes away: message boxes, which the
  * application shows, links to the outside, and a storage that lasts until the page is loaded again. Nothing here guards
@@ -53,6 +55,14 @@ const SCRIPT = `(() => {
     if (address) leave(new URL(address, document.baseURI).href)
     return null
   }
+  addEventListener('keydown', (event) => {
+    const isReload = event.key === 'F5' || ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'r')
+    if (!isReload || event.defaultPrevented) return
+    // The browser would load the whole application again, which ends every run.
+    event.preventDefault()
+    location.reload()
+  })
+  ${HIDE_BROWSER_MENU}
   document.currentScript.remove()
 })()`
 

@@ -1,12 +1,14 @@
 /**
  * The page stays in its window: it may load itself again and nothing else. Any other address that the user follows
- * goes to their browser, and a wish to close the window hides it.
+ * goes to their browser, a wish to close the window hides it, and one to load the page again, which ends every run, goes to
+ * the page.
  *
  * The browser asks the page before it leaves, for whatever reason ("beforeunload"), and the page always objects;
  * the question then arrives here. Only the events just before it tell a closing window from a navigation.
  */
 import type { Protocol } from 'devtools-protocol'
-import { OWN_WINDOW } from '#shared/services/main-window.ts'
+import { OWN_WINDOW, RELOAD_WISH } from '#shared/services/main-window.ts'
+import { HIDE_BROWSER_MENU } from '../../browser-menu.ts'
 import { type DevToolsSession, inBackground } from '../browser/browser.ts'
 
 /** A new window would show for a moment before it is turned away, so the page's wish for one becomes a navigation. */
@@ -22,8 +24,11 @@ const PAGE_SCRIPT = `
       if (address) location.assign(address)
       return null
     }
+    ${HIDE_BROWSER_MENU}
   }
 `
+
+const RELOAD = `if (dispatchEvent(new Event('${RELOAD_WISH}', { cancelable: true }))) location.reload()`
 
 /** A click, or the page's own script; what a text or a file brings along, such as a refresh, opens nothing. */
 const FOLLOWED: Protocol.Page.ClientNavigationReason[] = ['anchorClick', 'scriptInitiated']
@@ -43,6 +48,9 @@ export function applyPageRules(
   /** Where the page is about to go, between the first sign of a navigation and its end. */
   let destination: string | undefined
   let isFollowed = false
+  let isReloadRequested = false
+  /** The browser loads the page again, and the page has not asked for it. */
+  let isReloadByBrowser = false
   /** What the page last wanted to see in a window of its own. */
   let openedAddress = ''
 
@@ -57,6 +65,7 @@ export function applyPageRules(
     if (request.disposition !== 'currentTab') openedAddress = request.url
     else if (request.frameId === frameId) {
       destination = request.url
+      isReloadRequested = isSamePage(request.url, address)
       isFollowed = FOLLOWED.includes(request.reason)
     }
   })
@@ -64,7 +73,9 @@ export function applyPageRules(
     openedAddress = url
   })
   page.on('Page.frameStartedNavigating', (navigation) => {
-    if (navigation.frameId === frameId) destination = navigation.url
+    if (navigation.frameId !== frameId) return
+    isReloadByBrowser = !isReloadRequested && navigation.navigationType.startsWith('reload')
+    destination = navigation.url
   })
   page.on('Page.frameStoppedLoading', (frame) => {
     if (frame.frameId === frameId) destination = undefined
@@ -73,16 +84,20 @@ export function applyPageRules(
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload') return
     const isReload = destination !== undefined && isSamePage(destination, address)
-    inBackground(page.send('Page.handleJavaScriptDialog', { accept: isReload }))
+    const accept = isReload && !isReloadByBrowser
+    inBackground(page.send('Page.handleJavaScriptDialog', { accept }))
+    if (isReload && isReloadByBrowser) inBackground(page.send('Runtime.evaluate', { expression: RELOAD }))
     if (destination === undefined) onCloseRequest()
     else if (!isReload && isFollowed) openOutside(destination)
     destination = undefined
     isFollowed = false
+    isReloadByBrowser = false
   })
 
   page.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== frameId) return
     destination = undefined
+    isReloadRequested = false
     if (frame.unreachableUrl) return
     if (isSamePage(frame.url, address)) inBackground(countAsTouched())
     // Possible in the first moments only, before the rules were in place.

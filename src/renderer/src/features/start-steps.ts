@@ -7,6 +7,7 @@ import { registerAllProviders } from '../base/api/registry.ts'
 import { keepDrafts } from '../components/chat/composer/drafts.ts'
 import { refuseStrayFiles } from '../components/chat/composer/refuse-stray-files.ts'
 import { askBeforeExit } from '../components/layout/ask-before-exit.ts'
+import { askBeforeReload } from '../components/layout/ask-before-reload.ts'
 import { nameTrayMenu } from '../components/layout/name-tray-menu.ts'
 import { noteFonts } from '../components/layout/note-fonts.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
@@ -84,6 +85,7 @@ const startSteps: StartStep[] = [
   keepNotices,
   followUpdates,
   askBeforeExit,
+  askBeforeReload,
   addSessionNotices,
   showHostNotices,
   tellSecretsInMemory,

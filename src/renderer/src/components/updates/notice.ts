@@ -4,7 +4,7 @@ import { texts } from '../../locales/texts.ts'
 /** One accompanies a new version from its offer to the restart. */
 export const UPDATE_NOTICE = 'update'
 
-type Text = Exclude<keyof typeof enUpdates, 'exit' | 'box' | 'reason' | 'work'>
+type Text = Exclude<keyof typeof enUpdates, 'exit' | 'reload' | 'box' | 'reason' | 'work'>
 
 export const t = (key: Text, values?: { version?: string; work?: string }) =>
   texts.t(key, { ns: 'updates', ...values })

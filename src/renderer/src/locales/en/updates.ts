@@ -44,6 +44,11 @@ export const enUpdates = {
     keepWorking: 'Keep working',
     exit: 'Exit',
   },
+  reload: {
+    title: 'Load the window again?',
+    description: 'That would end: {{work}}.',
+    reload: 'Load again',
+  },
   box: {
     check: 'Check for updates',
     latest: 'this is the newest version',

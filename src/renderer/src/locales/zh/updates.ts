@@ -41,6 +41,11 @@ export const zhUpdates: typeof enUpdates = {
     keepWorking: '继续工作',
     exit: '退出',
   },
+  reload: {
+    title: '重新加载窗口？',
+    description: '重新加载会中断：{{work}}。',
+    reload: '重新加载',
+  },
   box: {
     check: '检查更新',
     latest: '已是最新版本',

@@ -1,0 +1,19 @@
+/**
+ * For pages in the window. The browser's own menu offers to load the page again, to print it or to show its source, as if it
+ * were a web site. It stays where it edits: in text fields and on selected text.
+ */
+export const HIDE_BROWSER_MENU = `
+  addEventListener('contextmenu', (event) => {
+    const [target] = event.composedPath()
+    const isTextField =
+      target.isContentEditable || target.matches?.('textarea, input:not([type=checkbox], [type=radio], [type=range])')
+    const selection = getSelection()
+    const isOnSelection =
+      !selection.isCollapsed &&
+      [...selection.getRangeAt(0).getClientRects()].some(
+        ({ left, right, top, bottom }) =>
+          event.clientX >= left && event.clientX <= right && event.clientY >= top && event.clientY <= bottom,
+      )
+    if (!isTextField && !isOnSelection) event.preventDefault()
+  })
+`
