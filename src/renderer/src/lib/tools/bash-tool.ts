@@ -6,7 +6,7 @@ import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { detach, isAnnouncement, isDetached, tellDetached } from './detached-command.ts'
 import { noteTold, takeEndedCommands } from './ended-commands.ts'
-import { getRealPath, namesOwnFolder } from './file-reach.ts'
+import { getRealPath, isOnOtherComputer, namesOwnFolder } from './file-reach.ts'
 import { createLiveOutput } from './live-output.ts'
 import { isLikelyLongRunningCommand } from './long-running-command.ts'
 import { beginsAtHome, isInside, normalizePath, resolveToolPath } from './tool-paths.ts'
@@ -110,6 +110,7 @@ async function findFolder(input: Record<string, unknown>, context: ToolContext):
   const { workingFolder } = context
   const folder = folderOf(input, context)
   if (!folder || folder === workingFolder || beginsAtHome(folder)) return folder
+  if (isOnOtherComputer(folder, context)) return folder
   try {
     const [real, root] = await Promise.all([
       getRealPath(folder, context),

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { PluginPermissions } from '#shared/services/bots.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
@@ -68,6 +68,32 @@ test.each([
     expect(READING.map((tool) => asks(tool, path, context))).toEqual(READING.map(() => false))
     expect(asks('Bash', undefined, context)).toBe(true)
   }
+})
+
+test('on Windows, a path on another computer is asked about before anything looks at it', async () => {
+  const { ipcClient } = await import('../../base/ipc/ipc-client.ts')
+  const { registerPreviewTools } = await import('./preview-tool.ts')
+  registerPreviewTools(toolRegistry)
+  const dataDir = vi.spyOn(ipcClient, 'getDataDir')
+  onTestFinished(() => dataDir.mockRestore())
+  const tools = [...READING, 'OpenPreview']
+  const ask = (path: string, workingFolder: string) =>
+    tools.map((tool) => asks(tool, path, { workingFolder }))
+  const [all, none] = [tools.map(() => true), tools.map(() => false)]
+  dataDir.mockReturnValue('C:\\Users\\u\\.Zenthari')
+  for (const path of ['\\\\evil.example\\share\\a', '//evil.example/share', '/\\evil.example/x'])
+    expect([path, ask(path, 'C:\\work')]).toEqual([path, all])
+  expect(ask('\\\\Office\\plans\\a', '\\\\office\\work')).toEqual(none)
+  expect(ask('D:\\a', 'C:\\work')).toEqual(none)
+  const find = (pattern: string) =>
+    toolRegistry.checkRequiresApproval('Glob', { pattern }, { workingFolder: 'C:\\work' } as ToolContext)
+  expect(
+    ['//evil.example/*', '{a,//evil.example/*}', '{/,}/evil.example/*', '/{/evil.example,a}/*'].map(find),
+  ).toEqual([true, true, true, true])
+  expect(['{src,test}/**/*.ts', 'C:\\work\\**', '**/*'].map(find)).toEqual([false, false, false])
+  // Elsewhere it is a path like any other.
+  dataDir.mockReturnValue('/home/u/.Zenthari')
+  expect(ask('//evil.example/share', '/work')).toEqual(none)
 })
 
 const nothing: PluginPermissions = {

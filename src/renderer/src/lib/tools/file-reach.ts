@@ -59,8 +59,23 @@ export function needsReadApproval(
   context: Pick<ToolContext, 'workingFolder' | 'sshConnectionId' | 'bot'>,
 ): boolean {
   const { bot, workingFolder } = context
-  return (
-    bot !== undefined && !isOpenToChat(path, { bot, workingFolder, ownFolder: getOwnFolder(context) }, 'read')
+  if (!bot) return isOnOtherComputer(path, context)
+  return !isOpenToChat(path, { bot, workingFolder, ownFolder: getOwnFolder(context) }, 'read')
+}
+
+/**
+ * On Windows, a path may begin with the name of a computer. The mere look at it offers that one the user's sign-in, and tells
+ * it the rest of the path. That of the working folder or the user's own files has both already.
+ */
+export function isOnOtherComputer(
+  path: string | undefined,
+  context: Pick<ToolContext, 'workingFolder' | 'sshConnectionId'>,
+): boolean {
+  const [computer] = /^[\\/]{2}[^\\/]*/.exec(path ?? '') ?? []
+  const ownFolder = getOwnFolder(context)
+  if (!computer || !ownFolder || /^\/(?!\/)/.test(ownFolder)) return false
+  return ![context.workingFolder, getHome(context), ownFolder].some((folder) =>
+    isInside(folder?.toLowerCase() ?? '', computer.toLowerCase()),
   )
 }
 

@@ -5,6 +5,7 @@ import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { previewFile, type ViewMode } from '../../stores/ui/preview.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { isOnOtherComputer } from './file-reach.ts'
 import { resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
@@ -44,6 +45,12 @@ When the user asks for a chart, visualization, single-page app, report or other 
       },
       required: ['file_path'],
     },
+  },
+
+  requiresApproval({ file_path }, context) {
+    const path = String(file_path ?? '')
+    const sshConnectionId = isWindowsPath(path) ? undefined : context.sshConnectionId
+    return isOnOtherComputer(resolveToolPath(path, context), { ...context, sshConnectionId })
   },
 
   async execute({ file_path, view_mode }, context) {

@@ -4,7 +4,7 @@ import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from './answer-length.ts'
-import { checkRealPath, closedTo, getRealPath, needsReadApproval } from './file-reach.ts'
+import { checkRealPath, closedTo, getRealPath, isOnOtherComputer, needsReadApproval } from './file-reach.ts'
 import { beginsAtHome, isPathInside, nameFound, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
@@ -30,6 +30,12 @@ const LEADS_OUT = /(^\s*|[{,])([\\/~]|[a-z]:)|^\s*\{[^\\/]*[{,][,}]|\.\./i
 function requiresApproval(input: Record<string, unknown>, context: Place): boolean {
   return needsReadApproval(resolveSearchPath(input.path, context), context)
 }
+
+/** Two separators may also meet where the choices of a pattern are put together. */
+const namesComputer = (pattern: string, context: Place): boolean =>
+  pattern.startsWith('{') || /^[\\/]\{/.test(pattern)
+    ? /[\\/]{2}|[{,][\\/]/.test(pattern) && isOnOtherComputer('//', context)
+    : isOnOtherComputer(pattern, context)
 
 const LONGEST_FOR_CHAT_MS = 5000
 
@@ -73,7 +79,8 @@ export const globHandler: ToolHandler = {
     return checkLength(answer, 'Search a smaller folder, or with a narrower pattern.')
   },
 
-  requiresApproval,
+  requiresApproval: (input, context) =>
+    requiresApproval(input, context) || namesComputer(String(input.pattern), context),
 }
 
 export const grepHandler: ToolHandler = {
