@@ -96,8 +96,8 @@ async function checkWritable(disk: Disk, target: string): Promise<void> {
 
 /** What somebody else has saved while this was on its way is for the user to look at. */
 async function checkUnchanged(disk: Disk, target: string, old: Stats): Promise<void> {
-  const { size, mtime } = await disk.stat(target)
-  if (size === old.size && mtime === old.mtime) return
+  const now = await disk.stat(target).catch(unlessMissing)
+  if (!now || (now.size === old.size && now.mtime === old.mtime)) return
   throw Object.assign(new Error(`${target} has changed since it was read.`), { code: 'CHANGED' })
 }
 
@@ -136,10 +136,10 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
   const opening = disk.open(draft, 'wx', ONLY_FOR_THE_USER)
   const looking = hasAccessList(server, target)
   looking.catch(() => undefined)
-  let isUnused = true
+  let found: Stats | undefined
   try {
     const [old, handle, content] = await Promise.all([disk.stat(target), opening, text])
-    isUnused = false
+    found = old
     const [now] = await Promise.all([
       followLinks(path, disk, posix),
       checkWritable(disk, target),
@@ -164,11 +164,13 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
     return true
   } catch (error) {
     disk.seenFiles.delete(path)
-    if (isUnused) opening.then(disk.close).catch(() => undefined)
+    if (!found) opening.then(disk.close).catch(() => undefined)
     await removeDraft(server, draft, error)
     if (isLost(error) || (error as NodeJS.ErrnoException).code === 'CHANGED') throw error
     // Why the text could not be made is for whoever asked; all else is tried again, one step after the other.
     await text
+    // Which begins with what is there then.
+    if (found) await checkUnchanged(disk, target, found)
     return false
   }
 }
