@@ -249,6 +249,10 @@ test('what every request carries takes effect as soon as it is chosen, and a num
   await type('-5')
   await page.keyboard.press('Enter')
   expect(await limit.inputValue()).toBe('4096')
+  // No service could answer with that.
+  await type('0')
+  await page.keyboard.press('Enter')
+  expect(await limit.inputValue()).toBe('32000')
   await page.getByRole('button', { name: '125K' }).click()
   await page.getByLabel('Temperature').focus()
   for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowLeft')

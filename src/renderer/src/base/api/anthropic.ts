@@ -37,7 +37,7 @@ export function createAnthropicProvider(): APIProvider {
           ...buildBody(
             formatMessages(messages, { needsSignature: isClaude, to: config, refusals }),
             offeredTools(tools, refusals),
-            { ...config, maxTokens: limitAnswer(config.maxTokens ?? 32_000, refusals) },
+            { ...config, maxTokens: limitAnswer(config.maxTokens || 32_000, refusals) },
           ),
           ...(needsTools && NO_TOOL),
         },

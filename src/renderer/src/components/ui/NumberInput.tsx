@@ -34,7 +34,7 @@ export function NumberInput({
   const read = (typed: string) => {
     if (typed === '') return isOptional ? undefined : value
     const number = step < 1 ? Number(typed) : Math.round(Number(typed))
-    return number >= 0 ? Math.min(Math.max(number, min), max ?? number) : value
+    return number >= 0 ? Math.min(Math.max(number, min), max ?? Number.POSITIVE_INFINITY) : value
   }
   const take = () => {
     if (text === undefined) return

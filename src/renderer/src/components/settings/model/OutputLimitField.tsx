@@ -3,9 +3,12 @@ import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { NumberInput } from '../../ui/NumberInput.tsx'
 
-const PRESETS = [8192, 16_384, 32_000, 64_000, 128_000]
+const USUAL = 32_000
+const PRESETS = [8192, 16_384, USUAL, 64_000, 128_000]
 
-const store = (maxTokens: number) => useSettingsStore.getState().updateSettings({ maxTokens })
+/** No service answers a request for less than one token. */
+const store = (maxTokens: number) =>
+  useSettingsStore.getState().updateSettings({ maxTokens: maxTokens || USUAL })
 
 /** How long an answer may become, in tokens. */
 export function OutputLimitField({ label, description }: { label: string; description?: string }) {
@@ -14,8 +17,7 @@ export function OutputLimitField({ label, description }: { label: string; descri
     <Field label={label} description={description}>
       {(control) => (
         <div className="flex flex-wrap items-center gap-2">
-          {/* No service answers a request for less than one token. */}
-          <NumberInput {...control} min={1} className="w-28" value={maxTokens} onValueChange={store} />
+          <NumberInput {...control} className="w-28" value={maxTokens} onValueChange={store} />
           <div className="flex gap-1">
             {PRESETS.map((preset) => (
               <Button
