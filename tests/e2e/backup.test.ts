@@ -84,8 +84,10 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
   const file = join(app.home, 'import.json')
   await writeFile(file, '[{"id": "cut", "messages": [')
   await importFile(pages[0], file, 'Import failed: ')
-  await writeFile(file, '[{"id": "x"}, null, 7]')
-  await importFile(pages[0], file, 'No new conversations to import')
+  for (const text of ['[{"id": "x"}, null, 7]', '{"foo": 1}']) {
+    await writeFile(file, text)
+    await importFile(pages[0], file, 'Import failed: This file is no backup of Zenthari')
+  }
   expect(readAll(app)).toEqual(before)
 
   // The message belongs to another conversation.

@@ -103,13 +103,17 @@ async function storeSessions(candidates: Candidate[], refusedFolders: Set<string
   )
 }
 
-/** The conversations that are not here yet, a few at a time. */
+/** The conversations that are not here yet, a few at a time. Fails in the end when the file holds other things only. */
 async function* readNew(file: Blob, known: string[]): AsyncGenerator<Candidate[]> {
   const ids = new Set(known)
+  let [isEmpty, isBackup] = [true, false]
   for await (const records of readRecords(file)) {
     const candidates = records.filter(isCandidate).map(withUsableId)
+    isEmpty &&= !records.length
+    isBackup ||= candidates.length > 0
     yield candidates.filter(({ id }) => !ids.has(id) && ids.add(id))
   }
+  if (!isEmpty && !isBackup) throw new Error(texts.t('layout.noBackup', { ns: 'layout' }))
 }
 
 /** Always the same one, by which a second import finds that it is here already. */

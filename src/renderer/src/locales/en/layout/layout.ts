@@ -21,6 +21,7 @@ export const layout = {
   importingSessions: 'Importing conversations…',
   importedSessions: 'Imported {{count}} conversation(s)',
   noNewSessions: 'No new conversations to import (all already exist)',
+  noBackup: 'This file is no backup of Zenthari: it holds no conversations.',
   importFailed: 'Import failed: {{error}}',
   importedFolders: {
     title: 'Let agents work in these folders?',

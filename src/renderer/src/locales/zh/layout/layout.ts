@@ -22,6 +22,7 @@ export const layout: typeof en.layout = {
   importingSessions: '正在导入会话…',
   importedSessions: '已导入 {{count}} 个会话',
   noNewSessions: '没有新会话可导入（全部已存在）',
+  noBackup: '此文件不是 Zenthari 的备份，其中没有会话。',
   importFailed: '导入失败：{{error}}',
   importedFolders: {
     title: '允许助手在这些文件夹中工作？',
