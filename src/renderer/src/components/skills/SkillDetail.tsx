@@ -103,7 +103,7 @@ function Content({ skill }: { skill: Selected }) {
         <div className="skill-files">
           <FileListSection
             title={t('skillFiles')}
-            count={`${files.length}, ${sizeOfAll(files)}`}
+            count={t('numberAndSize', { number: files.length, size: sizeOfAll(files) })}
             files={files}
           />
         </div>

@@ -88,5 +88,6 @@ export const enCommon = {
     code: 'Code',
   },
   contextWindow: 'Context window',
+  contextShare: 'Context window, {{used}} / {{limit}} ({{percent}}%), {{left}} remaining',
   contextLeft: '{{tokens}} remaining',
 }

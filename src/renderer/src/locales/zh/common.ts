@@ -90,5 +90,6 @@ export const zhCommon: typeof enCommon = {
     code: '编程',
   },
   contextWindow: '上下文窗口',
+  contextShare: '上下文窗口：{{used}} / {{limit}}（{{percent}}%），剩余 {{left}}',
   contextLeft: '剩余 {{tokens}}',
 }

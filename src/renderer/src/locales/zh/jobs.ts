@@ -29,7 +29,7 @@ export const zhJobs: typeof enJobs = {
   ran: '触发 {{count}} 次',
   last: '上次：{{time}}',
   resultTo: '投递：{{mode}}',
-  missed: '错过了{{time}}的执行',
+  missed: '错过了{{time}} 的执行',
   todayAt: '今天 {{time}}',
   yesterdayAt: '昨天 {{time}}',
   justNow: '刚刚',

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { formatTokens } from '../../../base/api/usage.ts'
+import { withNote } from '../../../locales/combine.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 import { useContextShare } from '../use-context-share.ts'
 
@@ -14,10 +15,16 @@ export function ContextRing({ sessionId }: { sessionId: string }) {
   const share = useContextShare(sessionId)
   if (!share) return null
   const { used, limit, percent, tone } = share
+  const figures = {
+    used: formatTokens(used),
+    limit: formatTokens(limit),
+    percent: percent.toFixed(1),
+    left: formatTokens(Math.max(0, limit - used)),
+  }
   const lines = [
     t('contextWindow'),
-    `${formatTokens(used)} / ${formatTokens(limit)} (${percent.toFixed(1)}%)`,
-    t('contextLeft', { tokens: formatTokens(Math.max(0, limit - used)) }),
+    withNote(`${figures.used} / ${figures.limit}`, `${figures.percent}%`),
+    t('contextLeft', { tokens: figures.left }),
   ]
   const circle = { cx: SIZE / 2, cy: SIZE / 2, r: RADIUS, strokeWidth: LINE }
   return (
@@ -26,7 +33,7 @@ export function ContextRing({ sessionId }: { sessionId: string }) {
         className="context-ring"
         data-tone={tone}
         role="img"
-        aria-label={lines.join(', ')}
+        aria-label={t('contextShare', figures)}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard, too, asks for the figures
         tabIndex={0}
       >

@@ -50,7 +50,7 @@ export function IconField({ icon, onChange }: { icon: string; onChange(icon: str
                     checked={key === icon}
                     onChange={() => onChange(key)}
                   />
-                  {key ? <ModelIcon icon={key} /> : 'auto'}
+                  {key ? <ModelIcon icon={key} /> : t('provider.iconAuto')}
                 </label>
               </Tooltip>
             )

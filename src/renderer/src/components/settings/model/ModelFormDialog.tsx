@@ -35,6 +35,11 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
   const change = (patch: Partial<ModelDraft>) => setDraft((old) => ({ ...old, ...patch }))
   const [wrong, setWrong] = useState<NumberField[]>([])
   const id = draft.id.trim()
+  const formats = [
+    { value: 'openai-chat', label: t('provider.openaiChatCompat') },
+    { value: 'openai-responses', label: t('provider.openaiResponses') },
+    { value: 'anthropic', label: 'Anthropic' },
+  ] as const
   const format = draft.type === 'none' ? providerType : draft.type
 
   const save = () => {
@@ -126,19 +131,16 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
         </div>
         <Field
           label={t('provider.modelTypeOverride')}
-          description={t('provider.modelTypeOverrideHint', { type: providerType })}
+          description={t('provider.modelTypeOverrideHint', {
+            type: formats.find(({ value }) => value === providerType)?.label ?? providerType,
+          })}
         >
           {(control) => (
             <Select
               {...control}
               value={draft.type}
               onValueChange={(type) => change({ type })}
-              options={[
-                { value: 'none', label: t('provider.modelTypeOverridePlaceholder') },
-                { value: 'openai-chat', label: t('provider.openaiChatCompat') },
-                { value: 'openai-responses', label: t('provider.openaiResponses') },
-                { value: 'anthropic', label: 'Anthropic' },
-              ]}
+              options={[{ value: 'none', label: t('provider.modelTypeOverridePlaceholder') }, ...formats]}
             />
           )}
         </Field>

@@ -63,6 +63,7 @@ export const skillsPage = {
   back: 'Back',
   marketDescription: 'Discover and install skills from SkillsMP marketplace',
   skillFiles: 'Skill Files',
+  numberAndSize: '{{number}}, {{size}}',
   noFiles: 'No files',
   cancel: 'Cancel',
   agentReview: 'AI Security Review',

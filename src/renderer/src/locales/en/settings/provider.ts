@@ -107,6 +107,8 @@ export const provider = {
   cacheHitPrice: 'Cache hit price',
   modelIcon: 'Icon',
   modelIconAuto: 'Auto-detect',
+  /** In the place of the icon. */
+  iconAuto: 'auto',
   modelIconSelected: 'Selected: {{icon}}',
   responsesSummary: 'Reasoning summary',
   responsesSummaryNone: 'None',

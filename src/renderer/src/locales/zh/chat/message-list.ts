@@ -29,7 +29,7 @@ export const messageList: typeof en.messageList = {
   sidebarShortcut: '侧边栏',
   shortcutsShortcut: '快捷键',
   settingsShortcut: '设置',
-  duplicateShortcut: '复制',
+  duplicateShortcut: '创建副本',
   loadMoreMessages: '加载更早消息',
   loadLaterMessages: '加载后面的消息',
   backToLeftPlace: '回到上次阅读的位置',

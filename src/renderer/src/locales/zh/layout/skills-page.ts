@@ -65,6 +65,7 @@ export const skillsPage: typeof en.skillsPage = {
   back: '返回',
   marketDescription: '在 SkillsMP 市场发现并安装技能',
   skillFiles: '技能文件',
+  numberAndSize: '{{number}} 个文件，{{size}}',
   noFiles: '暂无文件',
   cancel: '取消',
   agentReview: 'AI 安全审查',

@@ -108,6 +108,7 @@ export const provider: typeof en.provider = {
   cacheHitPrice: '缓存命中价格',
   modelIcon: '图标',
   modelIconAuto: '自动检测',
+  iconAuto: '自动',
   modelIconSelected: '已选：{{icon}}',
   responsesSummary: '推理摘要',
   responsesSummaryNone: '不启用',
