@@ -18,7 +18,7 @@ import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
 import { tellOutsiders, withoutOwnTags } from '../bots/outside-text.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
-import { channelOf, isResting } from './maker.ts'
+import { channelOf, findMaker } from './maker.ts'
 import { leadFromNotice, noteDelivery, noteRead, showResult, tellResult } from './notice.ts'
 
 export interface Result {
@@ -56,8 +56,9 @@ export async function deliverAgain({ job, result, ...told }: PendingResult): Pro
   const { id } = told.run
   if (inHand.has(id)) return
   inHand.add(id)
-  // It would not have run either.
-  if (told.run.error === MISSED && (await isResting(job).catch(() => false))) return noteRead(job.jobId, id)
+  const isMissed = told.run.error === MISSED && !job.isAwaited
+  // It comes again, and its owner is no reader of what people have planned in a chat.
+  if (isMissed && (await findMaker(job))?.side === 'chat') return noteRead(job.jobId, id)
   if (result === 'unread' || told.notice) showResult(job, told)
   if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }

@@ -469,6 +469,19 @@ test('a model that no provider has gives way to the active one, and one that ano
   expect(await asked('unknown')).toMatchObject({ model: 'scripted' })
 })
 
+test('that a repeating job was missed is told for its owner’s own, and not for those of a chat', async () => {
+  const { MISSED } = await import('#shared/services/jobs.ts')
+  const { deliverAgain } = await import('./deliver-result.ts')
+  const tell = (name: string, maker: Partial<NewCronJob>) => {
+    const job = { jobId: name, name, prompt: 'Call 0900', isAwaited: false, ...maker }
+    const run = { id: name, jobId: name, startedAt: 0, status: 'aborted' as const, toolCallCount: 0 }
+    return deliverAgain({ job, run: { ...run, error: MISSED }, output: '', result: 'unread' })
+  }
+  await tell('Of a visitor', { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'chat' })
+  await tell('Of the owner', { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'owner' })
+  expect(notices().map(([title]) => title)).toEqual(['Of the owner'])
+})
+
 test('a job that comes before the bots are known finds them, and one of a bot has the same limit as ever', async () => {
   const [bot] = await parts.ipcClient.invoke('PluginHost.listPlugins')
   if (!bot) throw new Error('There is no bot.')
