@@ -6,16 +6,22 @@ import type { TranslationGap } from '../../stores/translate/outcome.ts'
 
 type Marked = Record<TranslationGap['what'], string[]>
 
+/** Also within code, which is kept as well: some models put the whole translation into a block. */
 function findMarked(text: string): Marked {
   const found: Marked = { headings: [], rows: [], codeBlocks: [] }
   let isCode = false
+  let marksBefore: string | undefined
   for (const line of text.split('\n')) {
+    if (!line.trim()) continue
+    const marks = line.match(/^#{1,6}(?=\s+\S)/)?.[0]
     if (/^\s*```/.test(line)) {
       isCode = !isCode
       if (isCode) found.codeBlocks.push(line)
-    } else if (isCode) continue
-    else if (/^#{1,6}\s+\S/.test(line)) found.headings.push(line.replace(/^#+\s+/, '').trim())
-    else if (/^\s*\|/.test(line)) found.rows.push(line)
+    } else if (marks) {
+      // Those that follow each other count as one: so do the lines of a comment, which are broken anew in another language.
+      if (marks !== marksBefore) found.headings.push(line.slice(marks.length).trim())
+    } else if (/^\s*\|/.test(line)) found.rows.push(line)
+    marksBefore = marks
   }
   return found
 }
