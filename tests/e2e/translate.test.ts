@@ -100,10 +100,11 @@ test('a translation that is cleared away stops, and comes back with its text', a
   model.setScript([
     [{ tool: 'Edit', input: { old_string: 'Half', new_string: 'Half, and the rest' } }],
     [{ text: 'Shall I polish it?' }],
+    [{ text: 'Nothing is missing.' }],
   ])
   await button('Go on').click()
   await translation().getByText('Half, and the rest').waitFor()
-  await translation().getByText('The agent says: Shall I polish it?').waitFor()
+  await translation().getByText('The agent says: Nothing is missing.').waitFor()
 })
 
 test('a whole translation that a stopped one has replaced comes back', async () => {

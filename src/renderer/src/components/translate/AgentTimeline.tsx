@@ -63,7 +63,6 @@ const STATES: Record<
   cutOff: { label: 'Unfinished', tone: 'warning' },
   tooShort: { label: 'Unfinished', tone: 'warning' },
   gap: { label: 'Unfinished', tone: 'warning' },
-  saidMore: { label: 'Unfinished', tone: 'warning' },
   tooManyRounds: { label: 'Unfinished', tone: 'warning' },
   failed: { label: 'Failed', tone: 'danger' },
 }

@@ -15,7 +15,6 @@ const LOOKS: Record<TranslationOutcome['how'], { icon: LucideIcon; tone?: Tone }
   sameLanguage: { icon: Check, tone: 'success' },
   tooShort: { icon: TriangleAlert, tone: 'warning' },
   gap: { icon: TriangleAlert, tone: 'warning' },
-  saidMore: { icon: TriangleAlert, tone: 'warning' },
   stopped: { icon: Square },
   cutOff: { icon: TriangleAlert, tone: 'warning' },
   tooManyRounds: { icon: TriangleAlert, tone: 'warning' },
@@ -67,8 +66,10 @@ function describe(
   t: TFunction<'layout', 'translatePage'>,
 ): string {
   switch (outcome.how) {
-    case 'finished':
-      return t('outcome.finished', { model: shortModelName(outcome.model) })
+    case 'finished': {
+      const finished = t('outcome.finished', { model: shortModelName(outcome.model) })
+      return outcome.said ? t('outcome.saidMore', { finished, said: outcome.said }) : finished
+    }
     case 'cutOff':
       return t(`outcome.${outcome.reason}`)
     case 'gap': {
@@ -76,8 +77,6 @@ function describe(
       const missing = t(`outcome.gap.${what}`, counts)
       return first ? t('outcome.gap.first', { missing, name: first }) : missing
     }
-    case 'saidMore':
-      return t('outcome.saidMore', { said: outcome.said })
     case 'tooManyRounds':
       return t('outcome.tooManyRounds', { count: outcome.count })
     case 'failed': {

@@ -250,12 +250,6 @@ test.each<
     { how: 'gap', gap: { what: 'headings', missing: 3, count: 5, first: 'Kapitel 3' } },
   ],
   [
-    'asks whether to go on',
-    true,
-    [[{ tool: 'Write', input: { content: chapters('Chapter', 1, 2) } }], [{ text: 'Shall I go on?' }]],
-    { how: 'saidMore', said: 'Shall I go on?' },
-  ],
-  [
     'leaves out the middle',
     false,
     [{ text: chapters('Chapter', 1, 5) }],
@@ -285,6 +279,30 @@ test.each<
     expect(translation.canGoOn(store.getState())).toBe(false)
   },
 )
+
+test('an agent that asks whether to go on does so, and one that has said in other words that it is done has finished', async () => {
+  store.setState({ agentMode: true, sourceText: 'Eins. Zwei.' })
+  page.model.setScript([
+    [{ tool: 'Write', input: { content: 'One.' } }],
+    [{ text: 'Shall I go on?' }],
+    [{ tool: 'Edit', input: { old_string: 'One.', new_string: 'One. Two.' } }],
+    [{ text: 'The translation is complete.' }],
+  ])
+  await translate()
+  expect(shown()).toEqual(
+    done('One. Two.', { how: 'finished', model: 'large', said: 'The translation is complete.' }),
+  )
+})
+
+test.each([
+  ['put into a block of code', '# Eins\n\nText', '```markdown\n# One\n\nText\n```'],
+  ['with fewer lines in its comments', '# Liest die Datei\n# und zählt\nx = 1', '# Reads and counts\nx = 1'],
+])('a whole translation is finished, also %s', async (_, sourceText, text) => {
+  store.setState({ sourceText })
+  page.model.setScript([{ text }])
+  await translate()
+  expect(shown()).toEqual(done(text, { how: 'finished', model: 'large' }))
+})
 
 test('an agent that writes nothing has failed, and one that never ends is stopped', async () => {
   store.setState({ agentMode: true })

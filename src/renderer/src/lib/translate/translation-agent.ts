@@ -49,6 +49,7 @@ export async function runTranslationAgent(translation: AgentTranslation): Promis
   const buffer = createTranslationBuffer(translation.mayRead, translation.begun)
   const mostRounds = LEAST_ROUNDS + Math.ceil(guessTokensOf(text) / TOKENS_OF_ROUND)
   let rounds = 0
+  let wasToldToGoOn = false
   for (let number = 1; ; number++) {
     const before = buffer.read()
     // Later on, only the end is still to come.
@@ -66,7 +67,12 @@ export async function runTranslationAgent(translation: AgentTranslation): Promis
     if (hasText && !work.cutOff && !work.isFull) {
       const said = work.said.trim()
       const isDone = !said || said.includes('TRANSLATION_DONE') || isLikelyCompletionStatus(said)
-      return isDone ? { how: 'finished', model: config.model } : { how: 'saidMore', said }
+      // It may ask whether to go on. Once, since some write all of it anew each time.
+      if (!isDone && hasGoneOn && !wasToldToGoOn) {
+        wasToldToGoOn = true
+        continue
+      }
+      return { how: 'finished', model: config.model, ...(!isDone && { said }) }
     }
     // What was seen of a text that has never arrived is all there is.
     if (hasText || work.foreseen.trim())

@@ -10,27 +10,27 @@ export interface TranslationGap {
 }
 
 /** How the last translation has ended. */
-export type TranslationOutcome = (
-  | { how: 'finished'; model: string }
-  /** The model says that it is done, but there is far less text than before. */
-  | { how: 'tooShort' }
-  | { how: 'gap'; gap: TranslationGap }
-  /** The agent has ended with other words than that it is done, such as a question. */
-  | { how: 'saidMore'; said: string }
-  /** Source and target are the same, so that there was nothing to translate. */
-  | { how: 'sameLanguage' }
-  | { how: 'stopped' }
-  /** Before its last word; "part" when the agent was at one of its parts. */
-  | { how: 'cutOff'; reason: CutOff | 'part' }
-  /** The agent was still at it. */
-  | { how: 'tooManyRounds'; count: number }
-  | { how: 'failed'; reason: string }
-) & {
-  /** It has brought no text, so that the one before it is still there: all of it, or the part that there was. */
-  textBefore?: 'whole' | 'part' | undefined
-  /** What the text on the page is a translation of. */
-  source?: TranslationSource | undefined
-}
+export type TranslationOutcome =
+  /** With what the agent has said in place of that it is done. */
+  (
+    | { how: 'finished'; model: string; said?: string }
+    /** The model says that it is done, but there is far less text than before. */
+    | { how: 'tooShort' }
+    | { how: 'gap'; gap: TranslationGap }
+    /** Source and target are the same, so that there was nothing to translate. */
+    | { how: 'sameLanguage' }
+    | { how: 'stopped' }
+    /** Before its last word; "part" when the agent was at one of its parts. */
+    | { how: 'cutOff'; reason: CutOff | 'part' }
+    /** The agent was still at it. */
+    | { how: 'tooManyRounds'; count: number }
+    | { how: 'failed'; reason: string }
+  ) & {
+    /** It has brought no text, so that the one before it is still there: all of it, or the part that there was. */
+    textBefore?: 'whole' | 'part' | undefined
+    /** What the text on the page is a translation of. */
+    source?: TranslationSource | undefined
+  }
 
 export interface TranslationSource {
   text: string

@@ -66,7 +66,7 @@ export const translatePage = {
       codeBlocks: 'Not all of the text is there: {{missing}} of {{count}} code blocks are missing.',
       first: '{{missing}} The first is “{{name}}”.',
     },
-    saidMore: 'Perhaps unfinished. The agent says: {{said}}',
+    saidMore: '{{finished}}. The agent says: {{said}}',
     stopped: 'Stopped before the end',
     length:
       'The end is missing: the model has reached its length limit. Translate the rest by itself, or let the agent translate the text in parts.',

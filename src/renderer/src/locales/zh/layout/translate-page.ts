@@ -65,7 +65,7 @@ export const translatePage: typeof en.translatePage = {
       codeBlocks: '译文不完整：{{count}} 个代码块中缺少 {{missing}} 个。',
       first: '{{missing}}第一个是“{{name}}”。',
     },
-    saidMore: '可能尚未完成。Agent 说：{{said}}',
+    saidMore: '{{finished}}。Agent 说：{{said}}',
     stopped: '已停止，译文不完整',
     length: '译文不完整：模型已达到长度上限。请单独翻译剩余部分，或让 Agent 分段翻译。',
     part: '译文可能不完整：模型已达到长度上限。请单独翻译剩余部分。',
