@@ -241,6 +241,11 @@ test('what every request carries takes effect as soon as it is chosen, and a num
     await page.keyboard.press('Delete')
     await page.keyboard.type(text)
   }
+  // Some providers are on from the start, though nobody has set them up.
+  await page.getByLabel('Main model').click()
+  await page.getByRole('option').first().waitFor()
+  expect(await page.getByRole('option', { name: 'Kimi' }).count()).toBe(0)
+  await page.keyboard.press('Escape')
   await type('4096')
   // Half of a number goes nowhere.
   expect(await stored()).toMatchObject({ maxTokens: undefined })

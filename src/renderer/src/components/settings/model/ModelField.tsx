@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { canAnswer } from '../../../stores/provider/readiness.ts'
 import type { ModelRecord, ProviderRecord } from '../../../stores/provider/records.ts'
 import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
@@ -21,7 +22,7 @@ interface ModelFieldProps {
 /** Ids of providers hold no colon. */
 const SEPARATOR = '::'
 
-/** Chooses a model among those of all providers that are on. */
+/** Chooses a model among those of all providers that can answer, as the menu of the conversations does. */
 export function ModelField({
   label,
   description,
@@ -35,7 +36,7 @@ export function ModelField({
   const { t } = useTranslation('settings')
   const providers = useProviderStore((state) => state.providers)
   const groups = providers
-    .filter(({ enabled }) => enabled)
+    .filter((provider) => provider.enabled && (canAnswer(provider) || provider.id === providerId))
     .map((provider) => ({
       heading: shownProviderName(provider),
       options: enabledModels(provider)
