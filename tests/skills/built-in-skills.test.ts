@@ -636,17 +636,17 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
     ],
   },
   {
-    name: 'what was filled in before is drawn as well, where a form leaves that to others',
+    name: 'ticks and what was filled in before are drawn as well, where a form leaves that to others',
     files: {
-      'form.pdf': FORM.replace('/Fields', '/NeedAppearances true /Fields').replace(
-        '/T (name)',
-        '/T (name) /V (Anna) /AP <</N 6 0 R>>',
-      ),
+      'form.pdf': FORM.replace('/Fields', '/NeedAppearances true /Fields')
+        .replace('/T (name)', '/T (name) /V (Anna) /AP <</N 6 0 R>>')
+        .replace('/Yes 6 0 R', '/Yes null'),
       'values.json': '{ "agree": true }',
     },
     commands: [['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'a.pdf']],
-    look: async () => (await pdfFields('a.pdf')).map(({ textContent }) => textContent),
-    expected: [['Anna'], undefined],
+    look: async () =>
+      (await pdfFields('a.pdf')).map(({ textContent, hasAppearance }) => textContent ?? hasAppearance),
+    expected: [['Anna'], true],
   },
   {
     name: 'a short remark does not fill its field in a PDF form with huge letters',

@@ -61,9 +61,11 @@ run(
     // Such a form has others draw what stands in it, also in the fields that were filled in before.
     if (form.acroForm.dict.lookup(NEEDS_DRAWING)?.asBoolean()) {
       for (const { field, kind } of fields.values()) {
-        if (kind !== 'signature') form.markFieldAsDirty(field.ref)
-        if (isText(kind) && !strange.includes(field) && !WESTERN.test(readValue({ field, kind })))
-          strange.push(field)
+        // Its own ticks may be missing, or lack their font.
+        if (kind === 'box' || kind === 'one of') field.updateAppearances()
+        if (!isText(kind)) continue
+        form.markFieldAsDirty(field.ref)
+        if (!strange.includes(field) && !WESTERN.test(readValue({ field, kind }))) strange.push(field)
       }
     }
     form.updateFieldAppearances()
