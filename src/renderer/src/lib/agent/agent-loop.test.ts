@@ -230,7 +230,7 @@ test('an answer without end is hung up and not asked for again; what came of it 
   expect(tell(events).slice(0, -2).join('')).toHaveLength(LONGEST_ANSWER)
 })
 
-test('where a link leads a call elsewhere, the user decides as if it had named that place', async () => {
+test('where a link leads a call elsewhere, the user decides whether that place is read', async () => {
   const follow = tool('Follow', async (_input, { askAboutPlace }) =>
     String(await askAboutPlace?.('/other/key')),
   )
@@ -250,11 +250,9 @@ test('where a link leads a call elsewhere, the user decides as if it had named t
     'Done',
     'completed',
   ])
-  const question = { name: 'Follow', requiresApproval: true, status: 'pending_approval' }
-  expect(asked).toEqual([
-    { ...question, input: { file_path: '/other/key', limit: 2 } },
-    { ...question, input: { path: '/other/key' } },
-  ])
+  const input = { file_path: '/other/key' }
+  const question = { name: 'Read', requiresApproval: true, status: 'pending_approval', input }
+  expect(asked).toEqual([question, question])
 })
 
 test('an answer with more calls than a server takes back does not end the run', async () => {

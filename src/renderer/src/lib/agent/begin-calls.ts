@@ -77,10 +77,11 @@ export function prepareCalls(
       const keepReplaced = (replaced: ReplacedText) => {
         begun.replaced = replaced
       }
+      // As the tool that reads, whichever it is: one yes holds for all that look there during the task.
       const askAboutPlace = async (path: string) => {
-        const input = { ...call.input, ['file_path' in call.input ? 'file_path' : 'path']: path }
-        const asked = { status: 'pending_approval', requiresApproval: true, input } as const
-        return approve({ ...running, ...asked, workingFolder: await findPlace(call) }, context.signal)
+        const asked = { name: 'Read', input: { file_path: path }, requiresApproval: true } as const
+        const question = { ...running, ...asked, status: 'pending_approval' } as const
+        return approve({ ...question, workingFolder: await findPlace(call) }, context.signal)
       }
       const own = { ...context, caller, currentToolUseId: call.id, keepReplaced, askAboutPlace }
       const begun: BegunCall = { running, answer: handlers.execute(call.name, call.input, own) }

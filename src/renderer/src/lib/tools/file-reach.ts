@@ -15,7 +15,7 @@ import { holdsChat } from '../bots/holds-chat.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { type ChatReach, closedToSearch, isInstruction, isOpenToChat } from './chat-reach.ts'
 import { runsLater } from './runs-later.ts'
-import { beginsAtHome, isInside, isPathInside, resolveToolPath } from './tool-paths.ts'
+import { beginsAtHome, isInside, isPathInside, namesBelow, resolveToolPath } from './tool-paths.ts'
 import type { CallingBot, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
@@ -148,7 +148,9 @@ async function checkForReading(path: string, context: ToolContext): Promise<stri
     getRealPath(path, context),
     getRealPath(workingFolder, context),
   ])
-  if (isInside(target, realFolder) || mayFollowLink({ ...context, path }, target)) return target
+  // Package managers link a package of a larger project to what it uses, and no secrets lie there.
+  const isPackage = namesBelow(target, '').includes('NODE_MODULES')
+  if (isPackage || isInside(target, realFolder) || mayFollowLink({ ...context, path }, target)) return target
   // The answer does not name the place, which would be read next.
   if (!(await context.askAboutPlace?.(target))) throw failure('denied', ending('denied').error)
   return target

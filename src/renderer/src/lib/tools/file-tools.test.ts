@@ -405,6 +405,12 @@ testOnLinux('no link in the folder leads an agent out of it unasked', async () =
     expect(askAboutPlace.mock.calls).toEqual([[place]])
     expect(JSON.stringify(await run(name, input, { askAboutPlace: async () => true }))).toMatch(/secret|key/)
   }
+  // A package of a larger project has what it uses by such links.
+  await mkdir(join(outside, 'node_modules/react'), { recursive: true })
+  await writeFile(join(outside, 'node_modules/react/index.js'), 'react')
+  await mkdir(file('node_modules'))
+  await symlink(join(outside, 'node_modules/react'), file('node_modules/react'))
+  expect(await run('Read', { file_path: 'node_modules/react/index.js' })).toBe('react')
   // Links within the folder are as free as whatever is read by its own name, and so is writing once that was allowed.
   await symlink('inner', file('linked'))
   await mkdir(file('inner'))

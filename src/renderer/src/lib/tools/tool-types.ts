@@ -73,7 +73,7 @@ export interface ToolContext {
   ipc: ChannelClient
   /** The tool_use block being run. */
   currentToolUseId?: string | undefined
-  /** Whether the call may go where a link leads it: the user is asked as if it had named that place. */
+  /** Whether the call may read where a link leads it: the user is asked by the name of that place. */
   askAboutPlace?(path: string): Promise<boolean>
   /** Takes what the call has written over, for the user to see. */
   keepReplaced?(replaced: ReplacedText): void
