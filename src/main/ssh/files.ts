@@ -24,7 +24,7 @@ import { moveToFreeName } from './move-to-free-name.ts'
 import { cutIntoPieces } from './pieces.ts'
 import { changeText, putFile } from './put-file.ts'
 import { readFile, readRange } from './read-file.ts'
-import { removeFolder } from './remove-folder.ts'
+import { removeEntry } from './remove-entry.ts'
 import { runScript } from './run-script.ts'
 import { globFiles, grepFiles } from './search.ts'
 import type { Server } from './server.ts'
@@ -91,7 +91,7 @@ export function createServerFiles(lines: Lines): Operations {
       await changing(disk, path, async (target) => {
         const isFolder = await disk.isFolder(target).catch(unlessMissing)
         if (!isFolder) return isFolder === false && disk.unlink(target)
-        if (!(await canUseCommands(server))) return removeFolder(disk, target)
+        if (!(await canUseCommands(server))) return removeEntry(disk, target)
         // One request for each file would take hours.
         await runScript(server, `rm -rf -- ${quoteForShell(target)}`).catch((error) => {
           throw Object.assign(error, { code: error.code ?? 'EIO' })

@@ -30,6 +30,8 @@ const SET_ATTRIBUTES = 9
 const REAL_PATH = 16
 const LOOK = 17
 const RENAME = 18
+const READ_LINK = 19
+const UNKNOWN_TO_SOME = new Set<number | undefined>([SET_ATTRIBUTES, READ_LINK])
 const STATUS = 101
 const NAMES = 104
 const UNKNOWN = 8
@@ -47,7 +49,7 @@ interface Differences {
   exitsLate?: boolean
   /** What commands find in the place of the user's home folder, as where only files have a root of their own. */
   shellHome?: string
-  /** It runs nothing, knows neither owners nor rights, and says of a link what that leads to. */
+  /** It runs nothing, knows neither owners nor rights, and takes a link for what that leads to. */
   hasFilesAlone?: boolean
 }
 
@@ -81,7 +83,7 @@ export async function startOtherSshServer({
     readMessages(channel, (message) => {
       if (message[4] === RENAME) rmSync(readNewName(message), { force: true })
       if (message[4] === LOOK_AT_LINK && hasFilesAlone) message[4] = LOOK
-      if (message[4] === SET_ATTRIBUTES && hasFilesAlone) tell(refuse(message))
+      if (hasFilesAlone && UNKNOWN_TO_SOME.has(message[4])) tell(refuse(message))
       else if (message[4] === REAL_PATH) tell(nameOne(message, posix.resolve(home, readName(message))))
       else service.stdin.write(message)
     })
