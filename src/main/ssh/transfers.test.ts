@@ -126,6 +126,14 @@ test('a folder arrives with all that is in it, and joins one of its name only wh
   await writeFile(here("it's 中文/settings"), 'new')
   await symlink('../settings', there("it's 中文/settings"))
   await writeFile(there('settings'), 'old')
+  // What it leads to is sent as well, and is newer.
+  for (const at of [here, there]) await mkdir(at("it's 中文/copies"))
+  await writeFile(here("it's 中文/copies/运行.sh"), 'stale')
+  await symlink('../运行.sh', there("it's 中文/copies/运行.sh"))
+  // As Git writes a link on Windows.
+  await writeFile(here("it's 中文/as text"), '../notes')
+  await symlink('../notes', there("it's 中文/as text"))
+  await writeFile(there('notes'), 'stays')
   await writeFile(there("it's 中文/运行.sh"), 'changed')
   await chmod(there("it's 中文/运行.sh"), 0o700)
   await writeFile(there("it's 中文/more"), 'stays')
@@ -137,7 +145,8 @@ test('a folder arrives with all that is in it, and joins one of its name only wh
   expect(await readFile(there("it's 中文/more"), 'utf8')).toBe('stays')
   expect(await readlink(there("it's 中文/settings"))).toBe('../settings')
   expect(await readFile(there('settings'), 'utf8')).toBe('new')
-  await rm(there('settings'))
+  expect(await readFile(there('notes'), 'utf8')).toBe('stays')
+  await Promise.all(['settings', 'notes'].map((name) => rm(there(name))))
   expect((await readdir(there())).sort()).toEqual(['big', "it's 中文"])
 })
 

@@ -57,17 +57,29 @@ const findInTheWay = (from: string, to: string) => `
     [ -z "$standing" ] || { printf 'Nothing was replaced. These are in the way, or their folder is closed to you:\\n%s\\n' "$standing" >&2; exit 1; }`
 
 /**
+ * What links lead to is written where it is, before all else: where it was sent itself, that counts. And on Windows Git has for
+ * each link a text that says where it leads, which must not get into the file there.
+ */
+const writeBehindLinks = (from: string, to: string) => `
+    (cd ${from} && find . -type f -exec sh -c 'for name; do
+      place=$0/$name
+      [ -L "$place" ] && [ -f "$place" ] || continue
+      [ "$(head -c 4096 "$name")" = "$(readlink "$place")" ] || {
+        cp -f -- "$place" "$copies" && { cat "$name" >"$place" || { cat "$copies" >"$place"; false; }; }
+      } && rm -f "$name"
+    done' ${to} {} +; rm -f "$copies") 2>/dev/null`
+
+/**
  * What is replaced keeps its owner, group, rights and access list: the new content goes into copies, which have all that where
- * the old file is the user's own. Others, and what links lead to, are written where they are. Whatever fails in this comes as
- * it was sent.
+ * the old file is the user's own. Others are written where they are. Whatever fails in this comes as it was sent.
  */
 const keepRights = (copies: string) => `
     user=$(id -u); copies=${copies}; export user copies
     keep() {
       mkdir "$copies" && (cd "$1" && find . -maxdepth 1 -type f -exec sh -c 'for name; do
         place=$0/$name
-        [ -f "$place" ] || continue
-        if ! [ -L "$place" ] && { [ "$user" = 0 ] || { [ -O "$place" ] && [ -G "$place" ]; }; }
+        [ -f "$place" ] && ! [ -L "$place" ] || continue
+        if [ "$user" = 0 ] || { [ -O "$place" ] && [ -G "$place" ]; }
         then printf "%s\\0" "$name"
         else cat "$name" >"$place" && rm -f "$name"
         fi
@@ -114,7 +126,7 @@ export function putInPlace(
     ${isNew ? '' : findInTheWay(from, to)}
     ${folders.map(({ path, isOld }) => `[ -e ${path} ] && ${isOld}=1`).join('\n')}
     if ! [ -e ${to} ]; then mv ${from} ${to} || exit
-    ${isNew ? `else echo ${quoteForShell(`${target} exists already.`)} >&2; exit 1` : `else merge ${from} ${to}`}
+    ${isNew ? `else echo ${quoteForShell(`${target} exists already.`)} >&2; exit 1` : `else ${writeBehindLinks(from, to)}; merge ${from} ${to}`}
     fi
     ${folders.map(({ path, mode, isOld }) => `[ "$${isOld}" ] || chmod ${mode} ${path} 2>/dev/null`).join('\n')}
     :`
