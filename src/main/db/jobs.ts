@@ -134,6 +134,18 @@ export function findJob(id: string): StoredJob | undefined {
   return row ? toJob(row) : undefined
 }
 
+/** One-time jobs that have had their run, and nothing left to tell; the latest first. */
+export function listOverJobs(): string[] {
+  const over = "schedule_kind = 'at' AND delete_after_run = 1 AND enabled = 0"
+  const rows = findAll<{ id: string }>(
+    `SELECT id FROM cron_jobs WHERE ${over}
+      AND EXISTS (SELECT 1 FROM cron_runs WHERE job_id = cron_jobs.id AND is_last = 1 AND started_at >= schedule_at)
+      AND NOT EXISTS (SELECT 1 FROM cron_runs WHERE job_id = cron_jobs.id AND result IS NOT NULL)
+      ORDER BY schedule_at DESC`,
+  )
+  return rows.map(({ id }) => id)
+}
+
 export function insertJob(job: StoredJob): void {
   insert('cron_jobs', toColumns(jobColumns, job))
 }

@@ -320,6 +320,26 @@ test('a one-time job stays with the result that a notice has told, whatever come
   })
 })
 
+test('of one-time jobs that are over, the latest stay, and none of a chat', async () => {
+  const page = await host.openPage()
+  const tell = async (name: string, maker: Partial<NewCronJob> = {}) => {
+    const jobId = await page.add({ name, schedule: { kind: 'at', at: Date.now() + MINUTE }, ...maker })
+    vi.advanceTimersByTime(MINUTE)
+    const run = { jobId, runId: name, startedAt: Date.now(), status: 'success' as const }
+    await page.invoke('CronScheduler.markFinished', { ...run, result: 'unread' })
+    return () => page.invoke('CronScheduler.noteResults', { jobId, was: 'unread', result: 'seen' })
+  }
+  // Nobody has closed its notice yet.
+  await tell('unread')
+  const paused = await page.add({ name: 'paused', schedule: { kind: 'at', at: Date.now() + DAY } })
+  await page.invoke('CronScheduler.setJobEnabled', { jobId: paused, enabled: false })
+  for (let number = 1; number <= 52; number++) await (await tell(`${number}`))()
+  await (await tell('of a chat', { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'chat' }))()
+  const names = (await page.list()).map(({ name }) => name)
+  expect(names.slice(0, 2)).toEqual(['52', '51'])
+  expect(names.slice(-3)).toEqual(['3', 'paused', 'unread'])
+})
+
 test('of several results that wait, only the one that has arrived is not brought again', async () => {
   const page = await host.openPage()
   const jobId = await page.add({ schedule: { kind: 'every', every: MINUTE } })

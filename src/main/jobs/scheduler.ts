@@ -26,6 +26,8 @@ const WAKING_MS = 15_000
 const SET_BACK_MS = 600_000
 /** What fires at its time is not bound by it. */
 const MOST_STARTED_BY_HAND = 2
+/** One-time jobs that stay with what they have told. Users and agents read them all in the list of jobs. */
+const MOST_OVER = 50
 
 interface ActiveRun {
   fired: CronFiredEvent
@@ -242,9 +244,12 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     async noteResults(noted: store.NotedResults, result: CronResult | null): Promise<void> {
       await storeChange(() => store.noteResults(noted, result))
       const { jobId, was } = noted
-      // Of what stood in a notice, the run is the only copy.
-      if (was === 'unread') return
       const job = store.findJob(jobId)
+      // Of what stood in a notice, the run is its user's only copy. A chat would find its places taken by what is over.
+      if (was === 'unread' && job?.madeBy !== 'chat') {
+        for (const id of store.listOverJobs().slice(MOST_OVER)) await removeOver(id)
+        return
+      }
       const [latest] = store.listRuns(1, jobId)
       // Whoever has switched it on again or given it a new time wants it to stay.
       const isOver = latest?.isLast && job?.deleteAfterRun && !job.enabled
