@@ -640,7 +640,7 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
     files: {
       'form.pdf': FORM.replace('/Fields', '/NeedAppearances true /Fields')
         .replace('/T (name)', '/T (name) /V (Anna) /AP <</N 6 0 R>>')
-        .replace('/Yes 6 0 R', '/Yes null'),
+        .replace('/Yes 6 0 R', '/Yes /null'),
       'values.json': '{ "agree": true }',
     },
     commands: [['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'a.pdf']],
