@@ -42,7 +42,7 @@ async function follow(
   limits: Limits,
 ): Promise<FetchedFile> {
   let address = parseAddress(url)
-  const mayBeInternal = isSeen && (await isInternal(address))
+  let mayBeInternal = isSeen && (await isInternal(address))
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     if (!mayBeInternal && (await isInternal(address)))
       throw new Error(`${URL.parse(url)?.host} points to an address within your own network.`)
@@ -69,6 +69,8 @@ async function follow(
     if (statusCode >= 400) throw new Error(`The server answered with status ${statusCode}.`)
     const next = findNextAddress(headers, address)
     if (!next) throw new Error('There is nothing at this address.')
+    // Without a certificate, nothing says any more whose server it is.
+    if (address.protocol === 'https:' && next.protocol !== 'https:') mayBeInternal = false
     address = parseAddress(next.href)
   }
   throw new Error('The server points from one address to the next without an end.')

@@ -19,11 +19,13 @@ export async function loadOutsideFiles(addresses: string[], signal: AbortSignal)
   const load = async (address: string) => {
     if (findOutsideFile(address)) return
     try {
+      const url = new URL(address)
       const file = await fetchFile(address, {
         accept: '*/*',
         largest: LARGEST_FILE,
-        // The page reads what comes, and may be anybody's.
-        isSeen: hosts.has(hostOf(address)) && isOwnName(new URL(address)),
+        // The page reads what comes, and may be anybody's. A company's servers have names like those outside, and only they
+        // have the certificates for them.
+        isSeen: hosts.has(url.host) && (isOwnName(url) || url.protocol === 'https:'),
         signal,
       })
       keepOutsideFile(address, {
