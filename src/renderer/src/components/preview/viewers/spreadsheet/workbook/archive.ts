@@ -61,7 +61,7 @@ export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONT
     write: (path: string, text: string) => void zip.file(path, text, { createFolders: false }),
     remove: (path: string) => void zip.remove(path),
     /** Parts that nobody has written stay packed as they were. */
-    pack: () => zip.generateAsync({ type: 'base64', compression: 'DEFLATE' }),
+    pack: (onStep?: () => void) => zip.generateAsync({ type: 'base64', compression: 'DEFLATE' }, onStep),
   }
 }
 

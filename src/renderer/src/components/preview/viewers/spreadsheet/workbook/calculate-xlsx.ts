@@ -65,6 +65,7 @@ export async function renewResults(
   for (const [index, cells] of calculated.entries()) {
     const path = parts.sheets[index]?.path
     if (!cells.length || !path) continue
+    onStep?.()
     archive.write(path, writeResults(await archive.read(path), cells))
     results.set(index, showResults(cells))
   }

@@ -70,7 +70,7 @@ export async function saveXlsx(
     await removeParts(archive, '', SIGNATURE)
   const hasResults = await calculateOnOpening(archive, parts, isFormulaGone)
   const results: Results = hasResults ? await renewResults(archive, parts, sheets, onStep) : new Map()
-  return { data: await archive.pack(), results }
+  return { data: await archive.pack(onStep), results }
 }
 
 const countFormulas = (sheet: string) => sheet.match(/<(?:\w+:)?f[\s/>]/g)?.length ?? 0
