@@ -90,12 +90,12 @@ const SETTINGS = [
 
 /** Of the programs that change files on their way into git, those that only this project names. The user's own go on working. */
 async function findOwnFilters(folder) {
-  const listed = (await git(folder, [], 'config', '--list', '--show-scope', '--name-only', '-z')).split('\0')
-  return listed.filter(
-    (name, index) =>
-      ['local', 'worktree'].includes(listed[index - 1]) &&
-      /^filter\..*\.(clean|process|required)$/s.test(name),
-  )
+  // Git 2.25, as on many servers, cannot list all settings with the place of each.
+  const list = async (place) =>
+    (await git(folder, [], 'config', place, '--includes', '--list', '--name-only', '-z')).split('\0')
+  const own = await list('--local')
+  if (own.includes('extensions.worktreeconfig')) own.push(...(await list('--worktree')))
+  return own.filter((name) => /^filter\..*\.(clean|process|required)$/s.test(name))
 }
 
 async function git(folder, unset, ...args) {
