@@ -1,5 +1,5 @@
 /** A copy of the application, for what an update changes in it. */
-import { cp, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -17,11 +17,16 @@ export interface CopiedApplication {
 }
 
 export async function copyApplication(): Promise<CopiedApplication> {
-  const around = await mkdtemp(join(tmpdir(), 'zenthari-copy-'))
+  // Windows lets only administrators make links: there it lies within the original, where it finds the packages.
+  const hasLinks = process.platform !== 'win32'
+  const place = hasLinks ? tmpdir() : join(ORIGINAL, 'dist')
+  await mkdir(place, { recursive: true })
+  const around = await mkdtemp(join(place, 'zenthari-copy-'))
   const folder = join(around, 'app')
-  for (const name of ['src/main', 'src/shared', 'package.json'])
+  const shared = ['build', 'resources']
+  for (const name of ['src/main', 'src/shared', 'package.json', ...(hasLinks ? [] : shared)])
     await cp(join(ORIGINAL, name), join(folder, name), { recursive: true })
-  for (const name of ['build', 'node_modules', 'resources'])
+  for (const name of hasLinks ? [...shared, 'node_modules'] : [])
     await symlink(join(ORIGINAL, name), join(folder, name))
   return {
     folder,

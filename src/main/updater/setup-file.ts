@@ -1,10 +1,11 @@
 /** The set-up of a release, on its way from the server to its start. Only what is exactly as published is ever run. */
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, open, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { errorMessage } from '#shared/error-message.ts'
 import { setupName } from '#shared/update-server.ts'
 import { takeAtMost } from '../at-most.ts'
 import { getAppDirectory } from '../desktop/app-directory.ts'
@@ -88,8 +89,7 @@ export async function startSetup(path: string, release: Release): Promise<void> 
   // It may have lain there for hours.
   if (!(await isAsPublished(path, release)))
     throw failure('NOT_STARTED', 'The downloaded set-up was changed or removed.')
-  // Windows may end what a process has started together with it.
-  const setup = spawn(path, ['/UPDATE'], { detached: true, stdio: 'ignore', cwd: FOLDER })
+  const setup = spawnSetup(path)
   const ended = new Promise<never>((_, reject) => {
     const refuse = (reason: string) => reject(failure('NOT_STARTED', reason))
     setup.once('error', ({ message }) => refuse(message))
@@ -97,6 +97,16 @@ export async function startSetup(path: string, release: Release): Promise<void> 
   })
   await Promise.race([ended, sleep(FIRST_MOMENT_MS)])
   setup.unref()
+}
+
+function spawnSetup(path: string): ChildProcess {
+  try {
+    // Windows may end what a process has started together with it.
+    return spawn(path, ['/UPDATE'], { detached: true, stdio: 'ignore', cwd: FOLDER })
+  } catch (error) {
+    // What Windows takes for no program, or for a harmful one, fails at once instead of by an event.
+    throw failure('NOT_STARTED', errorMessage(error))
+  }
 }
 
 async function isAsPublished(path: string, { size, sha512 }: Release): Promise<boolean> {

@@ -71,7 +71,8 @@ async function refuse(reason: RegExp) {
   expect(answer).toEqual({ success: false, error: expect.stringMatching(reason), code: 'UNSAFE' })
   expect(await app.invoke('Updater.installUpdate')).toMatchObject({ success: false })
   await expect(access(join(app.home, 'was-run'))).rejects.toThrow()
-  const kept = await readdir(join(app.home, '.config/Zenthari/zenthari-updater')).catch(() => [])
+  const ofSystem = process.platform === 'win32' ? 'AppData/Roaming' : '.config'
+  const kept = await readdir(join(app.home, ofSystem, 'Zenthari/zenthari-updater')).catch(() => [])
   expect(kept).toEqual([])
 }
 
@@ -98,7 +99,8 @@ test('a set-up that cannot be started leaves the application running', async () 
   await copy.setFeed(feed.address)
   feed.publish('0.2.0', '#!/bin/sh\nexit 5\n')
   expect(await app.invoke('Updater.downloadUpdate')).toEqual({ success: true })
-  const error = 'The set-up ended at once, with code 5.'
+  // To Windows a script is no program.
+  const error = process.platform === 'win32' ? expect.any(String) : 'The set-up ended at once, with code 5.'
   expect(await app.invoke('Updater.installUpdate')).toEqual({ success: false, error, code: 'NOT_STARTED' })
   await app.invoke('AppInfo.ping')
 })
@@ -112,7 +114,8 @@ test.each([
 test('the set-up has the application end before it takes its place', async () => {
   const run = async (...args: string[]) => {
     const script = join(copy.folder, 'src/main/end-running.ts')
-    const child = spawn(process.execPath, [script, ...args], { env: { ...process.env, HOME: app.home } })
+    const env = { ...process.env, HOME: app.home, USERPROFILE: app.home }
+    const child = spawn(process.execPath, [script, ...args], { env })
     return (await once(child, 'exit'))[0]
   }
   expect(await run('--look')).toBe(3)
