@@ -7,6 +7,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { endInstance } from '#main/desktop/single-instance.ts'
 import { type ChannelClient, createChannelClient } from '#shared/channel/client.ts'
 import { endProcess } from './end-process.ts'
 
@@ -65,6 +66,7 @@ export async function startApplication({
       DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null',
       HOME: directory,
       USERPROFILE: directory,
+      APPDATA: join(directory, 'AppData', 'Roaming'),
       ...env,
     },
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -79,6 +81,8 @@ export async function startApplication({
 
   const stop = async () => {
     client.close()
+    // Windows ends a process on the spot, whatever the signal, and the servers that it has started would live on.
+    if (process.platform === 'win32') await endInstance(dataDir, 10_000)
     await endProcess(child)
   }
 

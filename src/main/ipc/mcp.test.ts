@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, readFile, symlink, unlink, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, unlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { afterEach, expect, onTestFinished, test } from 'vitest'
 import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
@@ -15,6 +15,9 @@ import { processesOf } from '#tests/support/window.ts'
 
 const PROGRAM = fileURLToPath(new URL('../../../tests/peers/mcp-server/stdio.ts', import.meta.url))
 const stdio = { command: process.execPath, args: [PROGRAM] }
+const running = (script: string) => ({ command: process.execPath, args: ['-e', script] })
+/** What needs the profile of a shell, or the list of processes below `/proc`. */
+const testOnLinux = test.runIf(process.platform === 'linux')
 
 let app: Application
 let keyring: Keyring | undefined
@@ -40,48 +43,54 @@ const callTool = (toolName: string, args = {}) =>
   app.invoke('McpService.callTool', { serverId: 'test', toolName, args })
 const answerWith = (text: string) => ({ success: true, result: { content: [{ type: 'text', text }] } })
 
-test('a program is started with its secrets and found by the user’s own PATH; quitting leaves nothing of it', async () => {
-  keyring = await startKeyring()
-  const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
-  const folder = join(home, '.local/bin')
-  await mkdir(folder, { recursive: true })
-  await writeFile(join(folder, 'my-server'), `#!/bin/sh\n"${process.execPath}" "$@"\n`, { mode: 0o755 })
-  await writeFile(join(home, '.bash_profile'), 'export PATH="$HOME/.local/bin:$PATH"\n')
-  const env = { ...keyring.env, SHELL: '/bin/bash', PATH: '/usr/bin:/bin', TERM: '' }
-  app = await startApplication({ home, env })
+testOnLinux(
+  'a program is started with its secrets and found by the user’s own PATH; quitting leaves nothing of it',
+  async () => {
+    keyring = await startKeyring()
+    const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+    const folder = join(home, '.local/bin')
+    await mkdir(folder, { recursive: true })
+    await writeFile(join(folder, 'my-server'), `#!/bin/sh\n"${process.execPath}" "$@"\n`, { mode: 0o755 })
+    await writeFile(join(home, '.bash_profile'), 'export PATH="$HOME/.local/bin:$PATH"\n')
+    const env = { ...keyring.env, SHELL: '/bin/bash', PATH: '/usr/bin:/bin', TERM: '' }
+    app = await startApplication({ home, env })
 
-  await add({ command: 'my-server', args: [PROGRAM], env: { TEST_KEY: 'geheim' } })
-  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({ success: true })
-  expect(await callTool('environment', { name: 'TEST_KEY' })).toEqual(answerWith('geheim'))
-  expect(await app.invoke('McpService.getServerInfo', 'test')).toMatchObject({
-    status: 'connected',
-    tools: [
-      { name: 'echo' },
-      { name: 'environment' },
-      { name: 'picture' },
-      { name: 'odd.name' },
-      { name: 'crash' },
-      { name: 'hang' },
-    ],
-    resources: [{ uri: 'test://notes', name: 'Notes', mimeType: 'text/plain' }],
-    prompts: [{ name: 'greet', arguments: [{ name: 'who', required: true }] }],
-  })
-  const resource = await app.invoke('McpService.readResource', { serverId: 'test', uri: 'test://notes' })
-  expect(resource).toEqual({ success: true, result: { contents: [{ uri: 'test://notes', text: 'noted' }] } })
-  const greeting = { serverId: 'test', promptName: 'greet', args: { who: 'Ada' } }
-  expect(await app.invoke('McpService.getPrompt', greeting)).toMatchObject({
-    result: { messages: [{ content: { text: 'Greet Ada' } }] },
-  })
+    await add({ command: 'my-server', args: [PROGRAM], env: { TEST_KEY: 'geheim' } })
+    expect(await app.invoke('McpService.connectServer', 'test')).toEqual({ success: true })
+    expect(await callTool('environment', { name: 'TEST_KEY' })).toEqual(answerWith('geheim'))
+    expect(await app.invoke('McpService.getServerInfo', 'test')).toMatchObject({
+      status: 'connected',
+      tools: [
+        { name: 'echo' },
+        { name: 'environment' },
+        { name: 'picture' },
+        { name: 'odd.name' },
+        { name: 'crash' },
+        { name: 'hang' },
+      ],
+      resources: [{ uri: 'test://notes', name: 'Notes', mimeType: 'text/plain' }],
+      prompts: [{ name: 'greet', arguments: [{ name: 'who', required: true }] }],
+    })
+    const resource = await app.invoke('McpService.readResource', { serverId: 'test', uri: 'test://notes' })
+    expect(resource).toEqual({
+      success: true,
+      result: { contents: [{ uri: 'test://notes', text: 'noted' }] },
+    })
+    const greeting = { serverId: 'test', promptName: 'greet', args: { who: 'Ada' } }
+    expect(await app.invoke('McpService.getPrompt', greeting)).toMatchObject({
+      result: { messages: [{ content: { text: 'Greet Ada' } }] },
+    })
 
-  expect(await readFile(join(app.dataDir, 'mcp-servers.json'), 'utf8')).not.toContain('geheim')
-  app = await app.restart()
-  expect((await processesOf(home)).filter((command) => command.includes(PROGRAM))).toEqual([])
-  const servers = await app.invoke('McpService.listServers')
-  expect(servers.map(({ id, env }) => ({ id, env }))).toEqual([
-    { id: 'playwright-browser-default', env: undefined },
-    { id: 'test', env: { TEST_KEY: 'geheim' } },
-  ])
-})
+    expect(await readFile(join(app.dataDir, 'mcp-servers.json'), 'utf8')).not.toContain('geheim')
+    app = await app.restart()
+    expect((await processesOf(home)).filter((command) => command.includes(PROGRAM))).toEqual([])
+    const servers = await app.invoke('McpService.listServers')
+    expect(servers.map(({ id, env }) => ({ id, env }))).toEqual([
+      { id: 'playwright-browser-default', env: undefined },
+      { id: 'test', env: { TEST_KEY: 'geheim' } },
+    ])
+  },
+)
 
 test('the file has no key of an address, also none that was written there before', async () => {
   keyring = await startKeyring()
@@ -134,6 +143,8 @@ test('what people write into the file by hand costs no server, and its keys move
   )
   expect(await list()).toEqual([{ ...mine, env: { KEY: '', PORT: '8080' }, headers: { Key: 'geheim-2' } }])
 
+  // Windows never locks its storage.
+  if (process.platform === 'win32') return
   await keyring.lock()
   await expect(list()).rejects.toThrow('unlock it and try again')
   expect(await change({ name: 'Renamed' })).toEqual({ success: true })
@@ -147,7 +158,7 @@ test.each([
 ])('the browser server that comes along gets the browser of the window: %s', async (chosen, given) => {
   app = await startApplication({ env: { CHROMIUM_PATH: '/bin/sh' } })
   const [{ id, args = [] } = { id: '' }] = await app.invoke('McpService.listServers')
-  const patch = { command: 'false', args: [...args, ...chosen] }
+  const patch = { command: process.execPath, args: [...args, ...chosen] }
   await app.invoke('McpService.updateServer', { id, patch })
   const { error } = Object(await app.invoke('McpService.connectServer', id))
   expect(error).toContain(`${args.join(' ')} ${given} ended with exit code 1`)
@@ -161,15 +172,13 @@ test('a server without variables and headers in the file may say so with null', 
 
 test('a program that cannot start shows its command, exit code and last lines', async () => {
   app = await startApplication()
-  await add({
-    command: 'sh',
-    args: ['-c', 'echo looking; echo no such package for $KEY >&2; exit 7'],
-    env: { KEY: 'geheim-123' },
-  })
+  const script =
+    "console.log('looking'); console.error('no such package for', process.env.KEY); process.exitCode = 7"
+  await add({ ...running(script), env: { KEY: 'geheim-123' } })
   expect(await app.invoke('McpService.connectServer', 'test')).toEqual({
     success: false,
     error: expect.stringMatching(
-      /^sh -c .* ended with exit code 7\n(looking\nno such package for \*\*\*|no such package for \*\*\*\nlooking)$/,
+      / -e .* ended with exit code 7\n(looking\nno such package for \*\*\*|no such package for \*\*\*\nlooking)$/,
     ),
   })
   await app.invoke('McpService.updateServer', {
@@ -177,7 +186,9 @@ test('a program that cannot start shows its command, exit code and last lines', 
     patch: { command: 'no-such-program', args: null },
   })
   expect(await app.invoke('McpService.connectServer', 'test')).toMatchObject({
-    error: expect.stringContaining('no-such-program ended with exit code 127'),
+    error: expect.stringContaining(
+      `no-such-program ended with exit code ${process.platform === 'win32' ? 9009 : 127}`,
+    ),
   })
   expect(await app.invoke('McpService.getStatus', 'test')).toBe('error')
 })
@@ -199,11 +210,11 @@ test('a server that says why it refuses is quoted', async () => {
   app = await startApplication()
   await add(stdio)
   const answer = '{"jsonrpc":"2.0","id":0,"error":{"code":-32000,"message":"The API key is missing"}}'
-  const patch = { command: 'sh', args: ['-c', `read line; echo '${answer}'; exec sleep 100`] }
+  const patch = running(`process.stdin.on('data', () => console.log('${answer}'))`)
   await app.invoke('McpService.updateServer', { id: 'test', patch })
   expect(await app.invoke('McpService.connectServer', 'test')).toEqual({
     success: false,
-    error: expect.stringMatching(/^sh -c .*: .*The API key is missing$/),
+    error: expect.stringMatching(/ -e .*: .*The API key is missing$/),
   })
 })
 
@@ -245,10 +256,11 @@ test('a key among the arguments of a program is in no error, which the model rea
     ...['--header', `Authorization: Bearer ${key('header')}`, `postgres://ada:${key('p@ss')}@localhost/db`],
     ...[`http://localhost/?team=a&key=${key('address')}`, '--folder', '/home/ada'],
   ]
-  await add({ command: 'sh', args: ['-c', 'exit 7', ...given((name) => `geheim-${name}`)] })
+  const { command, args } = running('process.exit(7)')
+  await add({ command, args: [...args, '--', ...given((name) => `geheim-${name}`)] })
   expect(await app.invoke('McpService.connectServer', 'test')).toEqual({
     success: false,
-    error: `sh -c exit 7 ${given(() => '***').join(' ')} ended with exit code 7`,
+    error: `${command} -e process.exit(7) -- ${given(() => '***').join(' ')} ended with exit code 7`,
   })
   expect(app.log()).not.toContain('geheim')
 })
@@ -274,7 +286,18 @@ test('a server that dies says so, and comes back with the next request', async (
 
   const answers = await Promise.all(['a', 'b'].map((text) => callTool('echo', { text })))
   expect(answers).toEqual([answerWith('a'), answerWith('b')])
-  expect((await processesOf(app.home)).filter((command) => command.includes(PROGRAM))).toHaveLength(1)
+  expect(await app.invoke('McpService.disconnectServer', 'test')).toEqual({ success: true })
+  expect(await callTool('echo')).toEqual({ success: false, error: 'MCP server test is not connected' })
+})
+
+testOnLinux('a server comes back once for all who want it, and nothing of it stays', async () => {
+  app = await startApplication()
+  const list = async () => (await processesOf(app.home)).filter((command) => command.includes(PROGRAM))
+  await add(stdio)
+  await app.invoke('McpService.connectServer', 'test')
+  await callTool('crash')
+  await Promise.all(['a', 'b'].map((text) => callTool('echo', { text })))
+  expect(await list()).toHaveLength(1)
 
   // Stop reaches the server.
   const stop = new AbortController()
@@ -282,22 +305,20 @@ test('a server that dies says so, and comes back with the next request', async (
   const stopped = app.invoke('McpService.callTool', hanging, stop.signal)
   stop.abort()
   await expect(stopped).rejects.toThrow()
-  expect(await app.invoke('McpService.disconnectServer', 'test')).toEqual({ success: true })
-  expect(await callTool('echo')).toEqual({ success: false, error: 'MCP server test is not connected' })
-  await expect
-    .poll(async () => (await processesOf(app.home)).filter((c) => c.includes(PROGRAM)), SOON)
-    .toEqual([])
+  await app.invoke('McpService.disconnectServer', 'test')
+  await expect.poll(list, SOON).toEqual([])
 })
 
 test('a server that is away when it is wanted back is tried again with the next request', async () => {
   app = await startApplication()
-  const link = join(app.home, 'server.ts')
-  await symlink(PROGRAM, link)
-  await add({ ...stdio, args: [link] })
+  const script = join(app.home, 'server.mjs')
+  const install = () => writeFile(script, `import '${pathToFileURL(PROGRAM)}'`)
+  await install()
+  await add({ ...stdio, args: [script] })
   await app.invoke('McpService.connectServer', 'test')
   const tools = await app.invoke('McpService.getTools', 'test')
   await callTool('crash')
-  await unlink(link)
+  await unlink(script)
   const error = expect.stringContaining('Cannot find module')
   for (const _attempt of [1, 2]) expect(await callTool('echo')).toEqual({ success: false, error })
   // Agents call only what they are offered.
@@ -306,7 +327,7 @@ test('a server that is away when it is wanted back is tried again with the next 
     error,
     tools,
   })
-  await symlink(PROGRAM, link)
+  await install()
   expect(await callTool('echo', { text: 'a' })).toEqual(answerWith('a'))
 })
 

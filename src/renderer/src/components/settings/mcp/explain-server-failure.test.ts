@@ -23,8 +23,8 @@ afterAll(async () => {
 })
 
 const printing = (text: string): Partial<McpServerConfig> => ({
-  command: 'sh',
-  args: ['-c', `echo '${text}' >&2; exit 1`],
+  command: process.execPath,
+  args: ['-e', `console.error('${text}'); process.exitCode = 1`],
 })
 
 test.each<[string, () => Partial<McpServerConfig>]>([
