@@ -560,7 +560,12 @@ test('agents send files, mention people and read history through a Feishu bot, a
     expect(session?.title).toBe(count === 1 ? 'ou_ada' : 'Ada')
   }
   peer.say('Hello', { chatId: 'oc_group', inGroup: true })
-  const [chatId, path] = ['oc_group', join(app.home, 'A "report"?.PDF')]
+  // Windows has no such names.
+  const [name, sent] =
+    process.platform === 'win32'
+      ? ['A report.PDF', 'A report.PDF']
+      : ['A "report"?.PDF', 'A %22report%22?.PDF']
+  const [chatId, path] = ['oc_group', join(app.home, name)]
   await writeFile(path, 'pages')
   const sendFile = (filePath: string, fromChat = false) =>
     app.invoke('PluginHost.sendFeishuFile', { pluginId, chatId, filePath, fromChat })
@@ -569,9 +574,8 @@ test('agents send files, mention people and read history through a Feishu bot, a
 
   expect(await sendFile(` ${path} `)).toEqual({ ok: true, messageId: expect.any(String) })
   const upload = peer.requests.find(({ path }) => path === '/open-apis/im/v1/files')
-  expect(String(upload?.body)).toMatch(
-    /name="file_type"\r\n\r\npdf\r\n.*filename="A %22report%22\?.PDF"\r\n.*\r\n\r\npages\r\n/s,
-  )
+  expect(String(upload?.body)).toMatch(/name="file_type"\r\n\r\npdf\r\n.*\r\n\r\npages\r\n/s)
+  expect(String(upload?.body)).toContain(`filename="${sent}"\r\n`)
   const picture = `${peer.env.FEISHU_API_URL?.replace('http', 'HTTP')}/open-apis/picture.png?size=2`
   expect(await sendFile(picture)).toMatchObject({ error: 'Download URL failed: HTTP 400' })
   expect(await sendFile(picture, true)).toMatchObject({ error: expect.stringContaining('its own network') })
