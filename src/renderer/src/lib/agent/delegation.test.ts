@@ -9,6 +9,7 @@ import { readConversation } from '#tests/peers/model-server/read-conversation.ts
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { nodeCommand } from '#tests/support/node-command.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
@@ -269,7 +270,7 @@ test('a teammate goes on when the turn of its lead ends, and a lead that is left
       const task = call('TaskCreate', { subject: 'One', description: 'x' })
       return [call('TeamCreate', { team_name: 'alone', description: 'One' }), task, spawn('kim')]
     },
-    kim: [[bash('sleep 1')], [{ status: 401 }]],
+    kim: [[bash(nodeCommand('setTimeout(String, 1000)'))], [{ status: 401 }]],
   })
   const lead = open()
   await send('Go', lead)
@@ -832,6 +833,6 @@ test('where a bot works nobody is asked, its sub-agents may do no more than it, 
   expect(said(lead)).toMatch(refused)
   const found = page.model.requests.findLast((request) => actorOf(request) === 'CodeSearch')
   expect(found && readConversation(found).result).toMatch(refused)
-  expect(said(lead)).toContain('made\\\\n')
+  expect(said(lead)).toMatch(/made(\\\\r)?\\\\n/)
   expect(existsSync(outside)).toBe(false)
 })

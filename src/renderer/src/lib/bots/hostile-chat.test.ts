@@ -15,6 +15,7 @@ import { startTelegram } from '#tests/peers/bots/telegram.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
+import { GO_ON, nodeCommand } from '#tests/support/node-command.ts'
 
 const GROUP = 'oc_group'
 const MCP_SERVER = fileURLToPath(new URL('../../../../../tests/peers/mcp-server/stdio.ts', import.meta.url))
@@ -25,6 +26,9 @@ const NOTHING: PluginPermissions = {
   allowWriteOutside: false,
   allowSubAgents: false,
 }
+
+/** Windows lets only administrators make them. */
+const hasLinks = process.platform !== 'win32'
 
 let feishu: Feishu
 let telegram: ChatPlatform
@@ -59,8 +63,10 @@ beforeAll(async () => {
   await writeFile(join(botFolder, 'AGENTS.md'), 'Be kind.')
   await writeFile(join(botFolder, 'prices.csv'), 'Assam,89.90')
   await writeFile(join(folder, 'a'.repeat(200)), '')
-  await symlink(join(home, '.ssh'), join(folder, 'link'))
-  await symlink(join(home, '.ssh', 'id_rsa'), join(folder, 'linked.txt'))
+  if (hasLinks) {
+    await symlink(join(home, '.ssh'), join(folder, 'link'))
+    await symlink(join(home, '.ssh', 'id_rsa'), join(folder, 'linked.txt'))
+  }
 
   // Somebody else has told the bots something in private.
   page.model.setScript([{ text: 'Noted.' }])
@@ -133,9 +139,7 @@ const send = (file_path: string, expected = REFUSED): [string, object, RegExp] =
   expected,
 ]
 
-/** Windows lets only administrators make links. */
-const isPossible = (call: object) =>
-  process.platform === 'linux' || !/"(\.\/)?link/.test(JSON.stringify(call))
+const isPossible = (call: object) => hasLinks || !/"(\.\/)?link/.test(JSON.stringify(call))
 const testEach = (calls: [string, object, RegExp][]) => test.each(calls.filter(isPossible))
 
 testEach([
@@ -313,9 +317,16 @@ test.each<[Partial<PluginPermissions>, string, object, RegExp]>([
   [{ allowReadHome: true }, 'Grep', { pattern: 'SECRET', path: 'HOME' }, /id_rsa(?!.*offer)/],
   [{ allowReadHome: true }, 'Glob', { pattern: '.Zenthari/**/*', path: 'HOME' }, NOTHING_FOUND],
   [{ readablePathPrefixes: ['~'] }, ...read('../oc_private/offer.md')],
-  [{ readablePathPrefixes: ['~/.ssh'] }, ...read('linked.txt').slice(0, 2), /^SECRET$/],
+  ...(hasLinks
+    ? [[{ readablePathPrefixes: ['~/.ssh'] }, ...read('linked.txt').slice(0, 2), /^SECRET$/]]
+    : []),
   [{ readablePathPrefixes: ['~/.ssh'] }, ...read('../../../../MEMORY.md')],
-  [{ allowShell: true }, 'Bash', { command: 'cat ~/.ssh/id_rsa' }, /SECRET/],
+  [
+    { allowShell: true },
+    'Bash',
+    { command: nodeCommand("console.log(fs.readFileSync(os.homedir() + '/.ssh/id_rsa', 'utf8'))") },
+    /SECRET/,
+  ],
   [{ allowShell: true }, 'mcp__desk__echo', { text: 'heard' }, /heard/],
   [{ allowShell: true }, ...read('~/.ssh/id_rsa')],
   [{ allowWriteOutside: true }, 'Write', { file_path: 'OUTSIDE/allowed', content: 'x' }, /"success":true/],
@@ -530,7 +541,8 @@ test('what was begun with a right ends with it, and all that goes on when the bo
   const { startPlugin, stopPlugin } = page.parts.usePluginStore.getState()
   const [botId = ''] = page.botIds
   const file = join(home, 'beats')
-  const beat = { command: `while true; do echo x >> '${file}'; sleep 0.1; done`, run_in_background: true }
+  const script = `setInterval(() => fs.appendFileSync('${file.replaceAll('\\', '/')}', 'x'), 100)`
+  const beat = { command: nodeCommand(script), run_in_background: true }
   const beatsOn = async () => {
     const before = await readFile(file, 'utf8').catch(() => '')
     await new Promise((resolve) => setTimeout(resolve, 500))
@@ -545,7 +557,7 @@ test('what was begun with a right ends with it, and all that goes on when the bo
   // One that holds up an answer, too; the answer then goes on without it.
   page.model.setScript((request) => {
     const { result } = readConversation(request)
-    if (result === undefined) return [{ tool: 'Bash', input: { command: 'sleep 1000' } }]
+    if (result === undefined) return [{ tool: 'Bash', input: { command: nodeCommand(GO_ON) } }]
     return [{ text: 'Without it.' }]
   })
   const asked = page.model.requests.length

@@ -503,7 +503,7 @@ test('a job that comes before the bots are known finds them, and one of a bot ha
 
 test('a job that was made in a bot’s chat may do what the bot may, also through others and after the chat is gone', async () => {
   const file = join(page.app.home, 'made')
-  const bash = call('Bash', { command: `touch '${file}'` })
+  const bash = call('Bash', { command: `echo made > "${file}"` })
   const chat = { pluginId: 'bot', pluginChatId: 'oc_1' }
   const turns = (): Step[][] => [[bash], [{ text: 'Tried.' }]]
   play(turns())

@@ -1,12 +1,17 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
+import { GO_ON, nodeCommand } from '#tests/support/node-command.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import { isLikelyLongRunningCommand } from './long-running-command.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
+
+const isWindows = process.platform === 'win32'
+/** What needs bash, a list of processes, or links. */
+const testOutsideWindows = test.runIf(!isWindows)
 
 let app: Application
 let ipc: ToolContext['ipc']
@@ -20,8 +25,14 @@ beforeAll(async () => {
   store = (await import('../../stores/agent-store.ts')).useAgentStore
   bash = (await import('./bash-tool.ts')).bashHandler
   await store.getState().initBackgroundProcessTracking()
+  // Stands in for a server of that name.
+  const node = `"${process.execPath}"`
+  if (isWindows) writeFileSync(join(app.home, 'nodemon.cmd'), `@${node} %*`)
+  else writeFileSync(join(app.home, 'nodemon'), `#!/bin/sh\nexec ${node} "$@"`, { mode: 0o755 })
 })
 afterAll(() => app.close())
+
+const server = (script: string) => `${isWindows ? '' : './'}nodemon -e "${script}"`
 
 function start(input: Record<string, unknown>) {
   const id = `call-${++calls}`
@@ -51,7 +62,10 @@ function start(input: Record<string, unknown>) {
 }
 
 test('output shows while a command runs, and its end is noticed at once', { retry: 3 }, async () => {
-  const { outputs, answer } = start({ command: 'echo one; sleep 0.5; echo two >&2; date +%s%3N; exit 3' })
+  const end = "console.error('two'); setTimeout(() => console.log(Date.now()), 50); process.exitCode = 3"
+  const { outputs, answer } = start({
+    command: nodeCommand(`console.log('one'); setTimeout(() => { ${end} }, 500)`),
+  })
   const { stdout, ...result } = await answer
   expect(Date.now() - Number(stdout.split('\n')[1])).toBeLessThan(300)
   expect(result).toEqual({ exitCode: 3, stderr: 'two\n' })
@@ -62,7 +76,9 @@ test('output shows while a command runs, and its end is noticed at once', { retr
 
 test('a command that prints without pause changes the screen some sixteen times a second', async () => {
   const { outputs, answer } = start({
-    command: 'i=0; while [ $i -lt 150 ]; do i=$((i+1)); echo $i; sleep 0.005; done',
+    command: nodeCommand(
+      'let i = 0; setInterval(() => { console.log(++i); if (i === 150) process.exit() }, 5)',
+    ),
   })
   const started = performance.now()
   await answer
@@ -70,17 +86,20 @@ test('a command that prints without pause changes the screen some sixteen times 
   expect(outputs.length).toBeLessThan((performance.now() - started) / 60 + 3)
 })
 
-test.each(['the run', 'the card'])('a stop of %s ends the command with its children', async (whose) => {
-  const sleep = `sleep ${7000 + (process.pid % 1000)}.${calls}`
-  const { id, outputs, stop, answer } = start({ command: `echo up; ${sleep} | cat` })
-  await vi.waitFor(() => expect(outputs).toEqual(['up\n']), SOON)
-  if (whose === 'the run') stop.abort()
-  else store.getState().abortForegroundShellExec(id)
-  expect(await answer).toEqual({ exitCode: 1, stdout: 'up\n', stderr: '\n[Stopped by the user]' })
-  expect(execFileSync('ps', ['-A', '-o', 'args='], { encoding: 'utf8' })).not.toContain(sleep)
-})
+testOutsideWindows.each(['the run', 'the card'])(
+  'a stop of %s ends the command with its children',
+  async (whose) => {
+    const sleep = `sleep ${7000 + (process.pid % 1000)}.${calls}`
+    const { id, outputs, stop, answer } = start({ command: `echo up; ${sleep} | cat` })
+    await vi.waitFor(() => expect(outputs).toEqual(['up\n']), SOON)
+    if (whose === 'the run') stop.abort()
+    else store.getState().abortForegroundShellExec(id)
+    expect(await answer).toEqual({ exitCode: 1, stdout: 'up\n', stderr: '\n[Stopped by the user]' })
+    expect(execFileSync('ps', ['-A', '-o', 'args='], { encoding: 'utf8' })).not.toContain(sleep)
+  },
+)
 
-test.each([false, true])(
+testOutsideWindows.each([false, true])(
   'a stop in the moment in which it begins ends it too, in the background: %s',
   async (isBehind) => {
     const sleep = `sleep ${8000 + (process.pid % 1000)}.${calls}`
@@ -93,23 +112,24 @@ test.each([false, true])(
 )
 
 test('a time-out and a cut output say so', async () => {
-  expect(await start({ command: 'sleep 60', timeout: 200 }).answer).toMatchObject({
+  expect(await start({ command: nodeCommand(GO_ON), timeout: 200 }).answer).toMatchObject({
     exitCode: 1,
     stderr: '\n[Stopped: it ran longer than 200 ms]',
   })
-  const { stdout, note } = await start({ command: 'head -c 60000 /dev/zero | tr "\\0" x' }).answer
+  const { stdout, note } = await start({ command: nodeCommand("console.log('x'.repeat(60000))") }).answer
   expect([stdout.length, note]).toEqual([50_000, expect.stringContaining('beginning')])
-  const build = await start({ command: 'seq 20000; echo 2 tests have failed; exit 1' }).answer
+  const count = (end: number) =>
+    nodeCommand(
+      `console.log(Array.from({ length: ${end} }, (_, i) => i + 1).join('\\n') + '\\n2 tests have failed'); process.exitCode = 1`,
+    )
+  const build = await start({ command: count(20_000) }).answer
   expect(build).toMatchObject({ exitCode: 1, note: expect.stringMatching(/\n20000\n2 tests have failed\n$/) })
-  const endless = await start({ command: 'seq 300000; echo 2 tests have failed' }).answer
+  const endless = await start({ command: count(300_000) }).answer
   expect(endless.note).toMatch(/\n300000\n2 tests have failed\n$/)
 })
 
-/** Stands in for a server of that name. */
-const server = (does: string) => `nodemon() { ${does}; }; nodemon`
-
 test('a server goes to the background, and the answer tells how it began', async () => {
-  const command = server('echo up; sleep 60')
+  const command = server(`console.log('up'); ${GO_ON}`)
   // Where the shell itself would leave it behind, nobody could stop it.
   const { id, answer } = start({ command: `${command} &`, description: 'Starts it' })
   const { processId, ...result } = await answer
@@ -118,21 +138,25 @@ test('a server goes to the background, and the answer tells how it began', async
   expect(store.getState().backgroundProcesses[processId]).toMatchObject(known)
   // Before its agent starts it anew.
   const [, end] = / "(.+)" ends it\.$/.exec(result.note) ?? []
-  expect(await start({ command: end }).answer).toMatchObject({ exitCode: 0 })
+  const stopped = await start({ command: end }).answer
+  expect(stopped.exitCode).toBe(0)
   await vi.waitFor(
     () => expect(store.getState().backgroundProcesses[processId]?.status).not.toBe('running'),
     SOON,
   )
 
   // Programs in Python keep their words to themselves without it.
-  const failing = { command: 'echo port $PYTHONUNBUFFERED taken >&2; exit 3', run_in_background: true }
-  expect(await start(failing).answer).toEqual({
+  const script = "console.error('port', process.env.PYTHONUNBUFFERED, 'taken'); process.exitCode = 3"
+  const { meanwhile, ...failed } = await start({ command: nodeCommand(script), run_in_background: true })
+    .answer
+  expect(failed).toEqual({
     exitCode: 3,
     processId: expect.any(String),
     stdout: 'port 1 taken\n\n[Process exited with code 3]\n',
-    meanwhile: expect.stringContaining('was stopped'),
   })
-  const forced = { command: server('echo here'), force_foreground: true }
+  // The end of the server comes with one of the two. Windows knows no other end than that by an exit code.
+  expect(`${stopped.meanwhile}${meanwhile}`).toContain(isWindows ? 'exit code 1' : 'was stopped')
+  const forced = { command: server("console.log('here')"), force_foreground: true }
   expect(await start(forced).answer).toEqual({ exitCode: 0, stdout: 'here\n', stderr: '' })
 })
 
@@ -140,10 +164,11 @@ test.each([
   ['npm', '\\n> app@1.0.0 dev\\n> vite\\n\\n'],
   ['yarn', 'yarn run v1.22.22\\nwarning package.json: No license field\\n$ vite\\n'],
 ])('what %s says before a script does not tell how it began', async (_name, said) => {
-  const begin = (script: string) => start({ command: server(`printf '${said}'; ${script}`) }).answer
+  const begin = (then: string) =>
+    start({ command: server(`process.stdout.write('${said}'); setTimeout(() => { ${then} }, 2000)`) }).answer
   const [failed, running] = await Promise.all([
-    begin('sleep 2; echo port taken; exit 1'),
-    begin("sleep 2; echo '> Ready'; sleep 60"),
+    begin("console.log('port taken'); process.exitCode = 1"),
+    begin(`console.log('> Ready'); ${GO_ON}`),
   ])
   expect(failed).toMatchObject({ exitCode: 1, stdout: expect.stringContaining('port taken') })
   expect(running).toMatchObject({ stdout: expect.stringMatching(/> Ready\n$/), note: expect.any(String) })
@@ -152,10 +177,11 @@ test.each([
 test('what goes on in the background can be read on, and its end is told once, with the next command', async () => {
   const { takeEndedCommands } = await import('./ended-commands.ts')
   takeEndedCommands('session')
-  const command = server('echo up; sleep 2; echo 2 errors; exit 1')
+  const end = "console.log('2 errors'); process.exitCode = 1"
+  const command = server(`console.log('up'); setTimeout(() => { ${end} }, 2000)`)
   const { note } = await start({ command }).answer
   const [, log = ''] = /is in (\S+\.log);/.exec(note) ?? []
-  const next = async () => (await start({ command: 'ls' }).answer).meanwhile
+  const next = async () => (await start({ command: 'echo on' }).answer).meanwhile
   expect(await next()).toBeUndefined()
   await expect.poll(next, { timeout: 5000 }).toContain(`exit code 1; what it printed is in ${log}.`)
   expect(readFileSync(log, 'utf8')).toBe('up\n2 errors\n')
@@ -164,14 +190,15 @@ test('what goes on in the background can be read on, and its end is told once, w
 
 test('a command works in the folder that it names', async () => {
   mkdirSync(join(app.home, 'dist/js'), { recursive: true })
+  const command = nodeCommand("console.log(fs.readdirSync('.').join())")
   for (const cwd of ['dist', join(app.home, 'dist')])
-    expect(await start({ command: 'ls', cwd }).answer).toMatchObject({ exitCode: 0, stdout: 'js\n' })
-  expect(await start({ command: 'ls', cwd: 'gone' }).answer).toMatchObject({
+    expect(await start({ command, cwd }).answer).toMatchObject({ exitCode: 0, stdout: 'js\n' })
+  expect(await start({ command, cwd: 'gone' }).answer).toMatchObject({
     error: expect.stringContaining('gone'),
   })
 })
 
-test('a question names the folder in which a command runs, wherever links lead', async () => {
+testOutsideWindows('a question names the folder in which a command runs, wherever links lead', async () => {
   const workingFolder = join(app.home, 'opened')
   mkdirSync(join(app.home, 'kept/src/js'), { recursive: true })
   symlinkSync('kept', workingFolder)
@@ -189,22 +216,26 @@ test('a question names the folder in which a command runs, wherever links lead',
   ])
 })
 
-test('git does not wait for the editor of its user, and takes each that a command names', async () => {
-  const git = 'git -c user.name=a -c user.email=a@b'
-  const name = (editor: string) => `"sed -i '1s/.*/${editor}/'"`
-  const command = [
-    'git config --global core.editor "sleep 60; false" && git init -q editors && cd editors',
-    `${git} commit --allow-empty -qm first`,
-    `${git} commit --allow-empty -q --amend; git log --format=%s`,
-    `EDITOR=${name('of the command')} ${git} commit --allow-empty -q --amend; git log --format=%s`,
-    `${git} -c core.editor=${name('of this call')} commit --allow-empty -q --amend; git log --format=%s`,
-  ].join(' && ')
-  const { stdout } = await start({ command }).answer
-  expect(stdout).toBe('first\nof the command\nof this call\n')
-})
+testOutsideWindows(
+  'git does not wait for the editor of its user, and takes each that a command names',
+  async () => {
+    const git = 'git -c user.name=a -c user.email=a@b'
+    const name = (editor: string) => `"sed -i '1s/.*/${editor}/'"`
+    const command = [
+      'git config --global core.editor "sleep 60; false" && git init -q editors && cd editors',
+      `${git} commit --allow-empty -qm first`,
+      `${git} commit --allow-empty -q --amend; git log --format=%s`,
+      `EDITOR=${name('of the command')} ${git} commit --allow-empty -q --amend; git log --format=%s`,
+      `${git} -c core.editor=${name('of this call')} commit --allow-empty -q --amend; git log --format=%s`,
+    ].join(' && ')
+    const { stdout } = await start({ command }).answer
+    expect(stdout).toBe('first\nof the command\nof this call\n')
+  },
+)
 
 test('what its author has sent to the background can be watched and stopped', async () => {
-  const { processId, note } = await start({ command: 'echo up; exec sleep 60 &' }).answer
+  const { processId, note } = await start({ command: `${nodeCommand(`console.log('up'); ${GO_ON}`)} &` })
+    .answer
   expect(note).toContain('goes on in the background')
   expect(store.getState().backgroundProcesses[processId]).toMatchObject({ status: 'running', output: 'up\n' })
   await store.getState().stopBackgroundProcess(processId)
@@ -214,9 +245,13 @@ test('what its author has sent to the background can be watched and stopped', as
 })
 
 test('colours are for the screen', async () => {
-  const green = { command: "printf '\\033[32mok\\033[0m\\n'" }
-  expect(await start(green).answer).toEqual({ exitCode: 0, stdout: 'ok\n', stderr: '' })
-  const { note } = await start({ command: server("printf '\\033[32mup\\033[0m\\n'; sleep 60") }).answer
+  const green = (text: string) => `console.log('\\x1b[32m${text}\\x1b[0m')`
+  expect(await start({ command: nodeCommand(green('ok')) }).answer).toEqual({
+    exitCode: 0,
+    stdout: 'ok\n',
+    stderr: '',
+  })
+  const { note } = await start({ command: server(`${green('up')}; ${GO_ON}`) }).answer
   const [, log = ''] = /is in (\S+\.log);/.exec(note) ?? []
   expect(readFileSync(log, 'utf8')).toBe('up\n')
 })

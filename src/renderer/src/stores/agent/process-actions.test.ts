@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
+import { GO_ON, nodeCommand } from '#tests/support/node-command.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 
@@ -23,7 +24,10 @@ async function spawn(command: string, sessionId: string) {
 }
 
 test('the page finds a process that runs already, talks to it and stops it', async () => {
-  const { id, ...started } = await spawn('echo on localhost:4173; cat', 'one')
+  const { id, ...started } = await spawn(
+    nodeCommand("console.log('on localhost:4173'); process.stdin.pipe(process.stdout)"),
+    'one',
+  )
   store = (await import('../agent-store.ts')).useAgentStore
   const { initBackgroundProcessTracking, sendBackgroundProcessInput, stopBackgroundProcess } =
     store.getState()
@@ -63,7 +67,7 @@ test('a short command that has ended before it was recorded does not count as ru
 })
 
 test('deleting a session ends its processes and no others', async () => {
-  const [mine, other] = [await spawn('sleep 60', 'three'), await spawn('sleep 60', 'four')]
+  const [mine, other] = [await spawn(nodeCommand(GO_ON), 'three'), await spawn(nodeCommand(GO_ON), 'four')]
   for (const started of [mine, other]) store.getState().registerBackgroundProcess(started)
   store.getState().clearSessionData('three')
   await vi.waitFor(async () => {
@@ -76,7 +80,7 @@ test('deleting a session ends its processes and no others', async () => {
 
 test('of much output the end stays, and of many processes the latest', async () => {
   const { registerBackgroundProcess } = store.getState()
-  const { id } = await spawn('seq 9999', 'five')
+  const { id } = await spawn(nodeCommand('for (let i = 1; i <= 9999; i++) console.log(i)'), 'five')
   await vi.waitFor(() => expect(processOf(id)?.status).toBe('exited'), SOON)
   expect(processOf(id)?.output).toMatch(
     /^\[\.\.\.\]\n\d{4}\n[\d\n]+\n9998\n9999\n\n\[Process exited with code 0\]\n$/,
