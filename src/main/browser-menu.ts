@@ -4,9 +4,10 @@
  */
 export const HIDE_BROWSER_MENU = `
   addEventListener('contextmenu', (event) => {
-    const [target] = event.composedPath()
-    const isTextField =
-      target.isContentEditable || target.matches?.('textarea, input:not([type=checkbox], [type=radio], [type=range])')
+    // A terminal puts its field there only now.
+    const targets = [event.composedPath()[0], document.elementFromPoint(event.clientX, event.clientY)]
+    const isTextField = targets.some((target) =>
+      target?.isContentEditable || target?.matches?.('textarea, input:not([type=checkbox], [type=radio], [type=range])'))
     const selection = getSelection()
     const isOnSelection =
       !selection.isCollapsed &&

@@ -2,6 +2,7 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { HIDE_BROWSER_MENU } from '#main/browser-menu.ts'
 import { type SshServer, startSshServer } from '../peers/ssh-server/ssh-server.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 
@@ -82,6 +83,19 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await type('ls pasted; clear; seq 200; echo "en"d')
   await screen().getByText('end', { exact: true }).waitFor()
   expect(await readdir(server.home)).not.toContain('pasted')
+
+  // The application's own window leaves the browser's menu to whatever copies and pastes.
+  const isMenuShown = await page.evaluate((hide) => {
+    new Function(hide)()
+    return new Promise((resolve) => {
+      const place = document.querySelector('.xterm-screen')
+      const { left: clientX = 0, top: clientY = 0 } = place?.getBoundingClientRect() ?? {}
+      addEventListener('contextmenu', (event) => resolve(!event.defaultPrevented))
+      const at = { clientX: clientX + 50, clientY: clientY + 50 }
+      place?.dispatchEvent(new MouseEvent('contextmenu', { ...at, bubbles: true, cancelable: true }))
+    })
+  }, HIDE_BROWSER_MENU)
+  expect(isMenuShown).toBe(true)
 })
 
 test('a tab may be closed and its terminal opened again, with every line once; "Disconnect" ends them all', async () => {
