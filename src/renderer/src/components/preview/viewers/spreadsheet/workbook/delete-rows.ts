@@ -137,7 +137,7 @@ function isSingle(area: string): boolean {
 
 /**
  * Only formulas of the sheet itself name its cells without its name. Whatever has lost some of its cells loses its result, too, and
- * so does what names columns of tables.
+ * so does what names columns of tables or counts rows, such as ROW()-1.
  */
 function moveFormulas(xml: string, isOwn: boolean, sheetName: string, { moveArea }: Removal): string {
   const pattern = new RegExp(
@@ -146,7 +146,7 @@ function moveFormulas(xml: string, isOwn: boolean, sheetName: string, { moveArea
   )
   return xml.replace(pattern, (whole, start: string, _name, text: string, end: string, result = '') => {
     const formula = decodeXml(text)
-    let isSmaller = formula.includes('[')
+    let isSmaller = /\[|\bROW\(/i.test(formula)
     const moved = changeReferences(formula, (area: string, sheet: string | undefined) => {
       const isMeant = sheet === undefined ? isOwn : sheet.toLowerCase() === sheetName.toLowerCase()
       if (!isMeant) return area

@@ -143,10 +143,11 @@ test('a total counts neither rows that are gone nor what it never counted', asyn
     '<f>GAMMA(B4)</f><v>7</v>',
     '<f>SUM(Sales[Amount])</f><v>1284.5</v>',
     '<f>Factor*2</f><v>7</v>',
+    '<f>ROW()-20</f><v>4</v>',
   )
   const { data, results } = await saveXlsx(file, [{ index: 0, values: new Map(), deletedRows: [1] }])
   const saved = cellsOf((await readXlsx(bytesOf(Buffer.from(data, 'base64')))).firstSheet)
-  expect(saved.slice(18).map(([cell]) => cell)).toEqual(['50', '7', '50', '4'])
+  expect(saved.slice(18).map(([cell]) => cell)).toEqual(['50', '7', '50', '4', '3'])
   expect(results.get(0)?.get(18)).toEqual(new Map([[0, 50]]))
 })
 
