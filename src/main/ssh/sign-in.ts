@@ -99,7 +99,7 @@ async function listMethods(
         answer: KeyboardInteractiveCallback,
       ) => {
         const other = prompts.find(
-          ({ echo, prompt }, index) => echo || isGiven || index > 0 || !ASKS_PASSWORD.test(prompt),
+          ({ echo, prompt }, index) => echo || isGiven || index > 0 || ASKS_CODE.test(prompt),
         )
         // A code, or a new password: the old one must not be given for it.
         if (other) return refuse(other.prompt.trim())
@@ -118,9 +118,8 @@ async function listMethods(
   }
 }
 
-/** In whatever language, but not "One-time password". */
-const ASKS_PASSWORD =
-  /^(?!.*(?:one.?time|\botp\b)).*(?:pass(?!code)|senha|parol|contrase|wachtwoord|kennwort|lösenord|salasana|has[lł]o|heslo|jelsz|şifre|парол|密码|密碼|口令|パスワード|암호|비밀번호)/is
+/** As the programs that want one say it. A password is asked for in any language, by any name or by none. */
+const ASKS_CODE = /\b(?:pass)?code\b|one.?time|\botp\b/i
 
 function findAgent(): string {
   const path = findAgentPath()

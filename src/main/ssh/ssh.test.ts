@@ -56,10 +56,12 @@ test('whoever would need a one-time code is told so, and the password is not giv
 test.each([
   ["(maria@box) Maria's Passwort: ", ['keyboard-interactive right']],
   ['密码：', ['keyboard-interactive right']],
+  ['Adgangskode: ', ['keyboard-interactive right']],
+  ['PIN: ', ['keyboard-interactive right']],
   ['Verification code: ', []],
   ['One-time password (OATH) for maria: ', []],
   ['Passcode or option (1-3): ', []],
-])('the password answers "%s" only if that asks for it', async (question, attempts) => {
+])('the password answers "%s" unless that asks for a code', async (question, attempts) => {
   const server = await startServer({ asks: 'keyboard-interactive', question })
   await save(question, server.port, { password: 'right' })
   const answer = await testIt(question)
