@@ -252,9 +252,13 @@ async function overwrite(
     const handle = await disk.open(target, 'w')
     return fillFile(disk, { handle, path: target }, content, onWritten)
   }
-  const draft = `/tmp/${DRAFT_PREFIX}${randomBytes(6).toString('hex')}`
+  // The folder may take no files. Else it has more room than the one for temporary files, which often lies in the memory.
+  let draft = draftBeside(target)
   try {
-    const handle = await disk.open(draft, 'wx', ONLY_FOR_THE_USER)
+    const handle = await disk.open(draft, 'wx', ONLY_FOR_THE_USER).catch(() => {
+      draft = draftBeside('/tmp/file')
+      return disk.open(draft, 'wx', ONLY_FOR_THE_USER)
+    })
     await fillFile(disk, { handle, path: draft, check }, content, onWritten)
     const [from, to, old] = [draft, target, `${draft}-old`].map(quoteForShell)
     await runScript(
