@@ -105,15 +105,19 @@ async function findLiving(
   return [...new Set(ending.map(({ id, group }) => (mixed.has(group) ? id : -group)))]
 }
 
-/** With a window go those that it has started, and those that wait for it: some of them take it along when they end. */
+/**
+ * With a window go those that it has started, and those of its group that wait for it: some of them take it along when they
+ * end. What runs in a group of its own, such as the browser that a development server has opened, does without its starter.
+ */
 function findSpared(living: SystemProcess[], onScreen: Set<number>): Set<number> {
-  const parents = new Map(living.map(({ id, parent }) => [id, parent]))
+  const byId = new Map(living.map((each) => [each.id, each]))
   const spared = new Set<number>()
-  for (const { id } of living) {
-    const line: number[] = []
-    for (let next: number | undefined = id; next && parents.has(next); next = parents.get(next))
-      line.push(next)
-    if (line.some((each) => onScreen.has(each))) for (const each of line) spared.add(each)
+  for (const each of living) {
+    const line: SystemProcess[] = []
+    for (let next: SystemProcess | undefined = each; next; next = byId.get(next.parent)) line.push(next)
+    if (line.some(({ id }) => onScreen.has(id))) spared.add(each.id)
+    if (!onScreen.has(each.id)) continue
+    for (const { id, group } of line) if (group === each.group) spared.add(id)
   }
   return spared
 }

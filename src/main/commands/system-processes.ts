@@ -26,16 +26,20 @@ export async function listProcesses(): Promise<SystemProcess[]> {
 
 /** A connection between programs: the place of its one end, where that has a name, and the numbers of both. */
 const CONNECTION = /^(?:\S+ +){4}(\S+) +(\d+) +\S+ +(\d+)(.*)$/gm
-const SCREEN = /\/(?:\.X11-unix\/X|wayland-)\d+$/
 
-/** The processes that show something on a screen. None where the system does not tell. */
+/** The processes that show something on the user's screen. None where the system does not tell. */
 export async function listProcessesOnScreen(): Promise<Set<number>> {
-  if (process.platform !== 'linux') return new Set()
+  // The screen of this application. Commands may start others, which nobody sees, as tests do.
+  const { DISPLAY = '', WAYLAND_DISPLAY = '' } = process.env
+  const screens = [DISPLAY.replace(/^.*:(\d+).*$/, '/.X11-unix/X$1'), WAYLAND_DISPLAY].filter(Boolean)
+  if (process.platform !== 'linux' || !screens.length) return new Set()
   try {
     const { stdout } = await promisify(execFile)('ss', ['-xpH'], { maxBuffer: 256 * 1024 * 1024 })
     const connections = [...stdout.matchAll(CONNECTION)]
     const toScreens = new Set(
-      connections.flatMap(([, place = '', , other]) => (SCREEN.test(place) ? [other] : [])),
+      connections.flatMap(([, place = '', , other]) =>
+        screens.some((screen) => place.endsWith(screen)) ? [other] : [],
+      ),
     )
     const owners = connections.flatMap(([, , own, , owner = '']) => (toScreens.has(own) ? [owner] : []))
     return new Set([...owners.join().matchAll(/,pid=(\d+)/g)].map(([, id]) => Number(id)))

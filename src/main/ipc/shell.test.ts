@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import { once } from 'node:events'
 import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
-import { createServer } from 'node:net'
+import { createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -229,28 +228,36 @@ test.concurrent.for([
 ] as const)(
   'a program that an agent has opened for the user stays when %s',
   async ([_name, end], { expect }) => {
-    const host = await startApplication()
-    const screen = createServer()
+    const host = await startApplication({ env: { DISPLAY: ':7001' } })
+    const windows: Socket[] = []
+    const [screen, hiddenScreen] = [1, 2].map(() => createServer((window) => windows.push(window)))
     const place = join(await mkdtemp(join(tmpdir(), 'screen-')), '.X11-unix')
     await mkdir(place)
-    screen.listen(join(place, 'X0'))
+    screen?.listen(join(place, 'X7001'))
+    hiddenScreen?.listen(join(place, 'X7002'))
     const [sleep, letter] = [nextSleep(), nextSleep()]
+    const program = (name: string, mark: string) =>
+      `require("net").connect("${place}/${name}").on("error", () => 0).on("connect", () => console.log("open")) // ${mark}`
     // As an office program does: its window belongs to a child, which ends with its parent.
-    const program = `require("net").connect("${place}/X0").on("error", () => 0).on("connect", () => console.log("open")) // ${letter}`
-    const starter = `const child = require("child_process").spawn(process.execPath, ["-e", process.argv[1]], { stdio: "inherit" })
-    process.on("SIGTERM", () => { child.kill(); process.exit() })`
-    const opened = once(screen, 'connection')
+    const starter = `const child = require("child_process").spawn(process.execPath, ["-e", process.env.PROGRAM], { stdio: "inherit" })
+    process.on("SIGTERM", () => { child.kill(); process.exit() }) // ${letter}`
+    // As a development server does, which opens its page in a browser.
+    const server = `require("child_process").spawn(process.execPath, ["-e", process.env.PROGRAM], { detached: true, stdio: "ignore" })
+    setInterval(String, 1e6) // ${sleep}`
     await host.invoke('ProcessManager.spawnProcess', {
-      command: `${sleep} & setsid ${sleep} & "${process.execPath}" -e '${starter}' '${program}'`,
+      command: `export PROGRAM='${program('X7001', letter)}'
+        node() { "${process.execPath}" -e "$1"; }
+        ${sleep} & setsid ${sleep} & node '${program('X7002', sleep)}' & node '${server}' & node '${starter}'`,
     })
-    const [window] = await opened
+    await expect.poll(() => windows.length, SOON).toBe(3)
     await expect.poll(() => living(sleep).length, SOON).toBeGreaterThan(1)
     await end(host)
     await expect.poll(() => living(sleep).filter((row) => !row.includes(letter)), SOON).toEqual([])
-    expect(living(letter)).not.toEqual([])
-    window.destroy()
+    expect(living(letter).filter((row) => row.includes('X7001'))).not.toEqual([])
+    for (const window of windows) window.destroy()
     await expect.poll(() => living(letter), SOON).toEqual([])
-    screen.close()
+    hiddenScreen?.close()
+    screen?.close()
     await host.close()
   },
 )
