@@ -27,8 +27,9 @@ test('a name from outside leads into the own network only where a certificate pr
   // Every name means this machine, as its owner or a company's name server may say.
   const here = { address: '127.0.0.1', family: 4 }
   vi.spyOn(dnsPromises, 'lookup').mockResolvedValue([here] as never)
-  vi.spyOn(dns, 'lookup').mockImplementation(((_name: string, options: dns.LookupOptions, found: Function) =>
-    options.all ? found(null, [here]) : found(null, here.address, here.family)) as never)
+  const lookUp = (_name: string, { all }: dns.LookupOptions, found: (...answer: unknown[]) => void) =>
+    all ? found(null, [here]) : found(null, here.address, here.family)
+  vi.spyOn(dns, 'lookup').mockImplementation(lookUp as never)
   syncBuiltinESMExports()
   const trusted = tls.getCACertificates('default')
   tls.setDefaultCACertificates([...trusted, pem])
