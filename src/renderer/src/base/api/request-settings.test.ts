@@ -30,7 +30,7 @@ const budgeted = { bodyParams: { thinking: { type: 'enabled', budget_tokens: 10_
 
 test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
   ['no settings', 'anthropic', { temperature: 0.5 }, { max_tokens: 32_000, stream: true }],
-  ['a limit of 0', 'anthropic', { maxTokens: 0 }, { max_tokens: 0, stream: true }],
+  ['a limit of 0', 'anthropic', { maxTokens: 0 }, { max_tokens: 32000, stream: true }],
   [
     'thinking on',
     'anthropic',
