@@ -252,6 +252,21 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
     return joinPlaces(first, { top, left, bottom: top, right: left })
   }
 
+  /** A range that a formula puts elsewhere, often as long as its column is filled. */
+  function findMoved([range, ...numbers], sheet) {
+    if (range?.type !== 'range') throw new Unknown('OFFSET')
+    const read = (node) => Math.trunc(toNumber(single(checked(evaluate(node, sheet)))))
+    const [rows, columns, height, width] = numbers.map((node) =>
+      node.value === null ? undefined : read(node),
+    )
+    const [top, left] = [range.top + (rows ?? 0), range.left + (columns ?? 0)]
+    const bottom = top + (height ?? range.bottom - range.top + 1) - 1
+    const right = left + (width ?? range.right - range.left + 1) - 1
+    if (top < 1 || left < 1 || bottom > 1_048_576 || right > 16_384) throw new CellError('#REF!')
+    if (bottom < top || right < left) throw new Unknown('OFFSET')
+    return { sheet: range.sheet, top, left, bottom, right }
+  }
+
   function evaluate(tree, sheet) {
     const inner = (node) => checked(evaluate(node, sheet))
     if (tree.type === 'value') return checked(tree.value)
@@ -277,6 +292,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
       const local = toDay(new Date(now.getTime() - now.getTimezoneOffset() * 60_000))
       return name === 'NOW' ? local : Math.floor(local)
     }
+    if (name === 'OFFSET') return readRange(findMoved(args, sheet), sheet)
     if (name === 'INDIRECT' && args.length === 1) {
       const place = parseFormula(toText(single(inner(args[0]))))
       if (['range', 'name'].includes(place.type)) return evaluate(place, sheet)

@@ -117,6 +117,8 @@ test.each([
   ['SUM(Sales[Amount])*Factor', '2100'],
   ["SUM('Sales:2024'!B2)", '1000'],
   ['SUM(B2:INDEX(B:B,4))', '1050'],
+  ['SUM(OFFSET(B1,1,0,COUNT(B2:B3),1))', '1020'],
+  ['OFFSET(B1,-1,0)', '#REF!'],
   ['IF(B2>999,"much","little")', 'much'],
   ['IF(B2=5,1,)', '0'],
   // What is wrong elsewhere in a table is no matter of a lookup.
