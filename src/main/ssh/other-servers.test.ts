@@ -170,6 +170,19 @@ test('where commands see other folders than the file service, they get no path o
   expect(await describeFolder(shellHome)).toEqual(before)
 })
 
+test('where nobody can say whether commands see the same folders, none deletes any', async () => {
+  const shellHome = await mkdtemp(join(tmpdir(), 'zenthari-shell-'))
+  const server = await startOtherSshServer({ shellHome, takesFolders: false })
+  onTestFinished(async () => {
+    await Promise.all([server.close(), rm(shellHome, { recursive: true })])
+  })
+  await save('closed', server.connection)
+  for (const home of [server.home, shellHome]) await mkdir(join(home, 'old'))
+  const place = { connectionId: 'closed', path: '~/old' }
+  expect(await app.invoke('SshService.deletePath', place)).toEqual({ success: true })
+  expect([await readdir(server.home), await readdir(shellHome)]).toEqual([[], ['old']])
+})
+
 test('a server that has files alone takes, replaces and deletes them', async () => {
   const server = await startOtherSshServer({ hasFilesAlone: true })
   onTestFinished(server.close)

@@ -12,10 +12,11 @@ import type { Line } from './line.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
 
-const answers = new WeakMap<Line, Promise<boolean>>()
+type Answer = 'yes' | 'no' | 'unknown'
+const answers = new WeakMap<Line, Promise<Answer>>()
 
 /** Whether its commands find the folders that its file service shows, under the same paths. */
-async function sharesFolders(server: Server): Promise<boolean> {
+async function sharesFolders(server: Server): Promise<Answer> {
   const line = await server.line()
   const known = answers.get(line)
   if (known) return known
@@ -32,26 +33,29 @@ export async function canUseCommands(server: Server): Promise<boolean> {
   const line = await server.line()
   const known = reached.get(line)
   if (known) return known
-  const asked = sharesFolders(server).catch((error) => {
-    if (isLost(error)) throw error
-    return false
-  })
+  const asked = sharesFolders(server).then(
+    (answer) => answer === 'yes',
+    (error) => {
+      if (isLost(error)) throw error
+      return false
+    },
+  )
   reached.set(line, asked)
   return asked
 }
 
 /** Before a command gets a path. */
 export async function expectSharedFolders(server: Server, signal: AbortSignal): Promise<void> {
-  const areShared = await unlessAborted(sharesFolders(server), signal)
+  const answer = await unlessAborted(sharesFolders(server), signal)
   signal.throwIfAborted()
-  if (areShared) return
+  if (answer !== 'no') return
   const reason =
     'Commands on this server see other folders than its file service (SFTP), and this needs both.'
   throw Object.assign(new Error(reason), { words: { reason: 'otherFolders' } })
 }
 
 /** The one makes a folder, and the other looks for it. */
-async function ask(server: Server): Promise<boolean> {
+async function ask(server: Server): Promise<Answer> {
   const disk = await server.disk()
   const name = `.zenthari-${randomBytes(6).toString('hex')}`
   let sign = posix.join(await disk.find('~'), name)
@@ -59,8 +63,10 @@ async function ask(server: Server): Promise<boolean> {
     sign = `/tmp/${name}`
     return disk.mkdir(sign).catch((error) => error)
   })
+  // Whoever may write nowhere, not even there, may well be in a root of its own.
+  if (refusal?.code === 'EACCES') return 'unknown'
   // A full disk takes no folder, and is no other one for that. Only a root of its own has no such place.
-  if (refusal && refusal.code !== 'ENOENT') return true
+  if (refusal && refusal.code !== 'ENOENT') return 'yes'
   let found = ''
   let failure: unknown
   try {
@@ -69,7 +75,7 @@ async function ask(server: Server): Promise<boolean> {
         found += text
       },
     })
-    return found !== ''
+    return found ? 'yes' : 'no'
   } catch (error) {
     failure = error
     throw error

@@ -27,6 +27,7 @@ export interface OtherSshServer {
 
 const LOOK_AT_LINK = 7
 const SET_ATTRIBUTES = 9
+const MAKE_FOLDER = 14
 const REAL_PATH = 16
 const LOOK = 17
 const RENAME = 18
@@ -34,6 +35,7 @@ const READ_LINK = 19
 const UNKNOWN_TO_SOME = new Set<number | undefined>([SET_ATTRIBUTES, READ_LINK])
 const STATUS = 101
 const NAMES = 104
+const DENIED = 3
 const UNKNOWN = 8
 const MOST_SESSIONS = 10
 const FILE_SERVICE = '/usr/lib/openssh/sftp-server'
@@ -49,6 +51,8 @@ interface Differences {
   exitsLate?: boolean
   /** What commands find in the place of the user's home folder, as where only files have a root of their own. */
   shellHome?: string
+  /** Its users may make no folders. */
+  takesFolders?: boolean
   /** It runs nothing, knows neither owners nor rights, and takes a link for what that leads to. */
   hasFilesAlone?: boolean
 }
@@ -57,6 +61,7 @@ export async function startOtherSshServer({
   room,
   delay = 0,
   shellHome,
+  takesFolders = true,
   hasFilesAlone = false,
   exitsLate = false,
 }: Differences = {}): Promise<OtherSshServer> {
@@ -84,6 +89,7 @@ export async function startOtherSshServer({
       if (message[4] === RENAME) rmSync(readNewName(message), { force: true })
       if (message[4] === LOOK_AT_LINK && hasFilesAlone) message[4] = LOOK
       if (hasFilesAlone && UNKNOWN_TO_SOME.has(message[4])) tell(refuse(message))
+      else if (message[4] === MAKE_FOLDER && !takesFolders) tell(refuse(message, DENIED))
       else if (message[4] === REAL_PATH) tell(nameOne(message, posix.resolve(home, readName(message))))
       else service.stdin.write(message)
     })
@@ -190,8 +196,8 @@ function nameOne(asked: Buffer, name: string): Buffer {
   return withLength(Buffer.concat(body))
 }
 
-const refuse = (asked: Buffer) =>
-  withLength(Buffer.concat([Buffer.of(STATUS), asked.subarray(5, 9), Buffer.of(0, 0, 0, UNKNOWN), NOTHING]))
+const refuse = (asked: Buffer, why = UNKNOWN) =>
+  withLength(Buffer.concat([Buffer.of(STATUS), asked.subarray(5, 9), Buffer.of(0, 0, 0, why), NOTHING]))
 
 interface OwnParts {
   outgoing: { id: number }
