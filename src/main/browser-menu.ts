@@ -9,12 +9,8 @@ export const HIDE_BROWSER_MENU = `
     const isTextField = targets.some((target) =>
       target?.isContentEditable || target?.matches?.('textarea, input:not([type=checkbox], [type=radio], [type=range])'))
     const selection = getSelection()
-    const isOnSelection =
-      !selection.isCollapsed &&
-      [...selection.getRangeAt(0).getClientRects()].some(
-        ({ left, right, top, bottom }) =>
-          event.clientX >= left && event.clientX <= right && event.clientY >= top && event.clientY <= bottom,
-      )
+    // A click beside it has ended the selection before.
+    const isOnSelection = !selection.isCollapsed && selection.containsNode(targets[0], true)
     if (!isTextField && !isOnSelection) event.preventDefault()
   })
 `

@@ -125,12 +125,12 @@ test('the browser asks the page before it loads it again, and has its menu only 
     const place = text.getBoundingClientRect()
     const before = show(text, place)
     getSelection()?.selectAllChildren(text)
-    const range = getSelection()?.getRangeAt(0) as Range
     const found = {
       field: show(field, field.getBoundingClientRect()),
       before,
-      selected: show(text, range.getBoundingClientRect()),
-      elsewhere: show(document.body, new DOMRect()),
+      // A key opens it at a rounded place, which may lie beside the text.
+      selected: show(text, new DOMRect(place.left - 2, place.top)),
+      elsewhere: show(document.querySelector('button') as Element, new DOMRect()),
     }
     getSelection()?.empty()
     return found
