@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { RELOAD_WISH } from '#shared/services/main-window.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { connect } from '../support/application.ts'
 import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
@@ -41,7 +42,7 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
 })
 
 test('the window asks before it is loaded again while an agent is at work', async () => {
-  const { page, model, send } = work
+  const { app, page, model, send } = work
   model.setScript([[{ text: 'Still writing' }, { wait: 'forever' }]])
   await composerOf(page).fill('')
   await send('Write on')
@@ -58,6 +59,22 @@ test('the window asks before it is loaded again while an agent is at work', asyn
   await (await asked).accept()
   await reloading
   await page.getByText('The application was closed or reloaded').first().waitFor()
+
+  // Where another window has taken over, nothing is left to be ended.
+  model.setScript([[{ text: 'Writing again' }, { wait: 'forever' }]])
+  await send('Write again')
+  await page.getByRole('main').getByText('Writing again').waitFor()
+  const questions: string[] = []
+  page.on('dialog', (question) => {
+    questions.push(question.type())
+    void question.accept()
+  })
+  const other = connect(app.address)
+  await other.invoke('AppInfo.ping')
+  await page.getByRole('button', { name: 'Continue here' }).click()
+  await page.getByText('The application was closed or reloaded').nth(1).waitFor()
+  expect(questions).toEqual([])
+  other.close()
 })
 
 test('who takes back a clearing loses nothing of what has begun since', async () => {

@@ -1,4 +1,5 @@
 import { RELOAD_WISH } from '#shared/services/main-window.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { hasRuns } from '../../lib/agent/runs.ts'
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
@@ -30,12 +31,18 @@ export function askBeforeReload(): () => void {
     isAsking = false
     if (isWanted) location.reload()
   }
+  // Without the host nothing goes on: it has ended, or works for another window.
+  let hasHost = true
+  const stopWatching = ipcClient.onStatus((status) => {
+    hasHost = status === 'open'
+  })
   const object = (event: BeforeUnloadEvent) => {
-    if (hasRuns()) event.preventDefault()
+    if (hasHost && hasRuns()) event.preventDefault()
   }
   addEventListener(RELOAD_WISH, ask)
   addEventListener('beforeunload', object)
   return () => {
+    stopWatching()
     removeEventListener(RELOAD_WISH, ask)
     removeEventListener('beforeunload', object)
   }
