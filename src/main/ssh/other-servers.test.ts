@@ -203,6 +203,19 @@ test('a server that has files alone takes, replaces and deletes them', async () 
   expect((await readdir(server.home, { recursive: true })).sort()).toEqual(['other', 'other/file'])
 })
 
+test.each([
+  ['at first', 0o740],
+  ['for good', 0o644],
+] as const)('a file arrives where new ones have rights of their own %s', async (ownRights, mode) => {
+  const server = await startOtherSshServer({ ownRights })
+  onTestFinished(server.close)
+  await save(ownRights, server.connection)
+  await writeFile(here('run'), 'echo')
+  await chmod(here('run'), 0o750)
+  expect(await upload(ownRights, 'run')).toMatchObject({ stage: 'done' })
+  expect((await lstat(join(server.home, 'app/run'))).mode & 0o777).toBe(mode)
+})
+
 test('what somebody else saves while a text is on its way stays', async () => {
   const server = await startSshServer()
   const way = await startLongWay(server.port, 500)

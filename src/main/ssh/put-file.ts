@@ -50,7 +50,7 @@ export async function putFile(
     const handle = await disk.open(draft, 'wx', old ? ONLY_FOR_THE_USER : options.mode)
     // The server may refuse it, and then nothing was sent in vain.
     if (old) await disk.setstat(draft, { ...ownerOf(old), mode: ONLY_FOR_THE_USER })
-    else if (options.mode !== undefined) await closeToOthers(disk, draft, options.mode)
+    else if (options.mode !== undefined) await giveRights(disk, draft, options.mode)
     await fillFile(
       disk,
       {
@@ -80,10 +80,17 @@ const rightsOf = ({ mode }: Stats) => ({ mode: mode & 0o7777 })
 const draftBeside = (target: string) =>
   posix.join(posix.dirname(target), DRAFT_PREFIX + randomBytes(6).toString('hex'))
 
-/** Not every server heeds the rights with which a file is opened. */
-async function closeToOthers(disk: Disk, draft: string, wanted: number): Promise<void> {
-  const mode = (await disk.stat(draft)).mode & 0o777
-  if (mode & ~wanted) await disk.setstat(draft, { mode: mode & wanted })
+/**
+ * Not every server heeds the rights with which a file is opened. Others get none that it withholds, and the user all of
+ * his own. A disk that lets nobody change them, such as a stick or a share, keeps to its own.
+ */
+async function giveRights(disk: Disk, draft: string, wanted: number): Promise<void> {
+  const given = (await disk.stat(draft)).mode & 0o777
+  const mode = (given & wanted) | (wanted & 0o700)
+  if (mode === given) return
+  await disk.setstat(draft, { mode }).catch((error) => {
+    if (!isRefused(error)) throw error
+  })
 }
 
 /** What this user may not write must not be replaced either. */

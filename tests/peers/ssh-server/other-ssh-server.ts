@@ -25,6 +25,7 @@ export interface OtherSshServer {
   close(): Promise<void>
 }
 
+const OPEN = 3
 const LOOK_AT_LINK = 7
 const SET_ATTRIBUTES = 9
 const MAKE_FOLDER = 14
@@ -53,6 +54,8 @@ interface Differences {
   shellHome?: string
   /** Its users may make no folders. */
   takesFolders?: boolean
+  /** New files have the rights 644, however they are opened: until they get others, or for good. */
+  ownRights?: 'at first' | 'for good' | undefined
   /** It runs nothing, knows neither owners nor rights, and takes a link for what that leads to. */
   hasFilesAlone?: boolean
 }
@@ -62,6 +65,7 @@ export async function startOtherSshServer({
   delay = 0,
   shellHome,
   takesFolders = true,
+  ownRights,
   hasFilesAlone = false,
   exitsLate = false,
 }: Differences = {}): Promise<OtherSshServer> {
@@ -88,8 +92,10 @@ export async function startOtherSshServer({
     readMessages(channel, (message) => {
       if (message[4] === RENAME) rmSync(readNewName(message), { force: true })
       if (message[4] === LOOK_AT_LINK && hasFilesAlone) message[4] = LOOK
+      if (message[4] === OPEN && ownRights) openWithUsualRights(message)
       if (hasFilesAlone && UNKNOWN_TO_SOME.has(message[4])) tell(refuse(message))
       else if (message[4] === MAKE_FOLDER && !takesFolders) tell(refuse(message, DENIED))
+      else if (message[4] === SET_ATTRIBUTES && ownRights === 'for good') tell(refuse(message, DENIED))
       else if (message[4] === REAL_PATH) tell(nameOne(message, posix.resolve(home, readName(message))))
       else service.stdin.write(message)
     })
@@ -180,6 +186,12 @@ const readName = (message: Buffer, start = 9) =>
   message.toString('utf8', start + 4, start + 4 + message.readUInt32BE(start))
 /** Behind the old name. */
 const readNewName = (message: Buffer) => readName(message, 9 + 4 + message.readUInt32BE(9))
+
+/** Behind the name stand the way to open it, and which attributes follow: the rights, or none. */
+function openWithUsualRights(message: Buffer): void {
+  const rights = 9 + 4 + message.readUInt32BE(9) + 8
+  if (rights < message.length) message.writeUInt32BE(0o644, rights)
+}
 
 function withLength(bytes: Buffer): Buffer {
   const length = Buffer.alloc(4)
