@@ -398,6 +398,7 @@ testOnLinux('no link in the folder leads an agent out of it unasked', async () =
     ['LS', { path: 'docs' }, outside],
     ['Grep', { path: 'docs', pattern: 'secret' }, outside],
     ['Glob', { path: 'docs', pattern: '*' }, outside],
+    ['Glob', { pattern: 'docs/*' }, outside],
   ] as const
   for (const [name, input, place] of reads) {
     const askAboutPlace = vi.fn(async () => false)

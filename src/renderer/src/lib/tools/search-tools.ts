@@ -1,5 +1,6 @@
 /** Finding files by their names and lines by what they hold. */
 
+import { splitPathPattern } from '#shared/path-pattern.ts'
 import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
@@ -70,6 +71,10 @@ export const globHandler: ToolHandler = {
     const pattern = beginsAtHome(wanted) ? wanted.slice(2) : wanted
     const path = resolveSearchPath(place, context)
     await checkRealPath(path ?? '.', context, 'read')
+    // The folders that a pattern begins with are gone into also through links. For a bot, what is found there is left out.
+    const { folder } = splitPathPattern(pattern)
+    if (folder && !context.bot)
+      await checkRealPath(resolveToolPath(folder, { workingFolder: path }), context, 'read')
     const request = { pattern, path, ...limitsOf(context) }
     const found = orThrow(await sessionFiles(context)('globFiles', request, context.signal))
     const paths = context.bot ? await keepInside(found.paths, path ?? '.', context) : found.paths
