@@ -18,6 +18,7 @@ const TEST_PROGRAMS = [
   ['openssh-client', 'ssh-keygen'],
   ['git', 'git'],
   ['procps', 'pgrep'],
+  ['iproute2', 'ss'],
   ['less', 'less'],
   ['zip', 'zip'],
   ['unzip', 'unzip'],
