@@ -214,6 +214,10 @@ test.each([
   await chmod(here('run'), 0o750)
   expect(await upload(ownRights, 'run')).toMatchObject({ stage: 'done' })
   expect((await lstat(join(server.home, 'app/run'))).mode & 0o777).toBe(mode)
+  const change = { connectionId: ownRights, path: '~/app/run', content: 'changed' }
+  expect(await app.invoke('SshService.writeFile', change)).toEqual({ success: true })
+  expect(await readFile(join(server.home, 'app/run'), 'utf8')).toBe('changed')
+  await expect.poll(server.countOpen).toBe(0)
 })
 
 test('what somebody else saves while a text is on its way stays', async () => {

@@ -48,9 +48,14 @@ export async function putFile(
   try {
     if (!options.isNew && !old) await makeFolder(disk, posix.dirname(target))
     const handle = await disk.open(draft, 'wx', old ? ONLY_FOR_THE_USER : options.mode)
-    // The server may refuse it, and then nothing was sent in vain.
-    if (old) await disk.setstat(draft, { ...ownerOf(old), mode: ONLY_FOR_THE_USER })
-    else if (options.mode !== undefined) await giveRights(disk, draft, options.mode)
+    try {
+      // The server may refuse it, and then nothing was sent in vain.
+      if (old) await disk.setstat(draft, { ...ownerOf(old), mode: ONLY_FOR_THE_USER })
+      else if (options.mode !== undefined) await giveRights(disk, draft, options.mode)
+    } catch (refusal) {
+      disk.close(handle).catch(() => undefined)
+      throw refusal
+    }
     await fillFile(
       disk,
       {

@@ -20,12 +20,15 @@ export interface OtherSshServer {
   connection: { host: string; port: number; username: string; password: string }
   /** The line ends when its file service has taken so many more steps, before it can say so of the last. */
   cutAfter(steps: number): void
+  /** How many files and folders it has open. */
+  countOpen(): number
   /** As one that has no room for another process. */
   refuseCommands(refuses: boolean): void
   close(): Promise<void>
 }
 
 const OPEN = 3
+const CLOSE = 4
 const LOOK_AT_LINK = 7
 const SET_ATTRIBUTES = 9
 const MAKE_FOLDER = 14
@@ -35,6 +38,7 @@ const RENAME = 18
 const READ_LINK = 19
 const UNKNOWN_TO_SOME = new Set<number | undefined>([SET_ATTRIBUTES, READ_LINK])
 const STATUS = 101
+const HANDLE = 102
 const NAMES = 104
 const DENIED = 3
 const UNKNOWN = 8
@@ -82,8 +86,10 @@ export async function startOtherSshServer({
     for (const socket of sockets) socket.destroy()
   }
 
+  let open = 0
   const serveFiles = (channel: ServerChannel) => {
     const tell = (message: Buffer) => {
+      if (message[4] === HANDLE) open++
       stepsLeft--
       if (stepsLeft > 0) channel.write(message)
       else if (stepsLeft === 0) cut()
@@ -92,6 +98,7 @@ export async function startOtherSshServer({
     readMessages(channel, (message) => {
       if (message[4] === RENAME) rmSync(readNewName(message), { force: true })
       if (message[4] === LOOK_AT_LINK && hasFilesAlone) message[4] = LOOK
+      if (message[4] === CLOSE) open--
       if (message[4] === OPEN && ownRights) openWithUsualRights(message)
       if (hasFilesAlone && UNKNOWN_TO_SOME.has(message[4])) tell(refuse(message))
       else if (message[4] === MAKE_FOLDER && !takesFolders) tell(refuse(message, DENIED))
@@ -156,6 +163,7 @@ export async function startOtherSshServer({
     cutAfter(steps) {
       stepsLeft = steps
     },
+    countOpen: () => open,
     refuseCommands(refuses) {
       refusesCommands = refuses
     },
