@@ -290,7 +290,8 @@ test('a drawing that met a broken connection is drawn at the next look', async (
   await page.reload()
   await page.getByRole('tab', { name: 'Files' }).press('Enter')
   await page.getByRole('treeitem', { name: 'a.svg' }).press('Enter')
-  await panel().getByText('Failed to read image file').waitFor()
+  // Its failure stays no longer than until the connection is back, which may be at once.
+  await expect.poll(() => isBroken).toBe(true)
   await draw(30)
   await panel().getByRole('img', { name: 'a.svg' }).waitFor()
 })
