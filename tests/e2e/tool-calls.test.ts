@@ -171,7 +171,8 @@ test('a command shows its newest output, also after it was stopped', async () =>
 
 test('an output is followed while its last line grows and shrinks, until its reader scrolls up', async () => {
   const { page, model, send } = work
-  const command = `seq 300; while sleep 0.05; do printf '\\r%90s' x; sleep 0.05; printf '\\r\\033[Ky'; done`
+  // Each state long enough to be drawn, whatever else the machine does.
+  const command = `seq 300; while sleep 0.4; do printf '\\r%90s' x; sleep 0.4; printf '\\r\\033[Ky'; done`
   model.setScript([{ tool: 'Bash', input: { command } }])
   await send('Show the progress')
   await allow()

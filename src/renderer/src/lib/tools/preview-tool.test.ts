@@ -1,11 +1,19 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
-import { createToolRegistry } from '../agent/tool-registry.ts'
-import { registerPreviewTools } from './preview-tool.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
-const registry = createToolRegistry()
-registerPreviewTools(registry)
+let app: Application
+let registry: import('../agent/tool-registry.ts').ToolRegistry
+let useUIStore: typeof import('../../stores/ui-store.ts').useUIStore
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  ;({ useUIStore } = await import('../../stores/ui-store.ts'))
+  registry = (await import('../agent/tool-registry.ts')).createToolRegistry()
+  const { registerPreviewTools } = await import('./preview-tool.ts')
+  registerPreviewTools(registry)
+})
+afterAll(() => app.close())
 
 test.each([
   ['/srv/app/index.html', undefined, { viewMode: 'preview', sshConnectionId: 'remote' }],
