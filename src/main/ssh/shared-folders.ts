@@ -9,22 +9,14 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import { isLost } from './failure.ts'
 import type { Line } from './line.ts'
+import { oncePerLine } from './once-per-line.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
 
 type Answer = 'yes' | 'no' | 'unknown'
-const answers = new WeakMap<Line, Promise<Answer>>()
 
 /** Whether its commands find the folders that its file service shows, under the same paths. */
-async function sharesFolders(server: Server): Promise<Answer> {
-  const line = await server.line()
-  const known = answers.get(line)
-  if (known) return known
-  const asked = ask(server)
-  answers.set(line, asked)
-  asked.catch(() => answers.delete(line))
-  return asked
-}
+const sharesFolders = oncePerLine(ask)
 
 const reached = new WeakMap<Line, Promise<boolean>>()
 

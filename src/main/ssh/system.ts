@@ -1,7 +1,7 @@
 /** What commands find on a server, asked once for each line. */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { SystemDescription } from '#shared/services/command-operations.ts'
-import type { Line } from './line.ts'
+import { oncePerLine } from './once-per-line.ts'
 import type { Server } from './server.ts'
 import { startScript } from './start-script.ts'
 
@@ -28,17 +28,7 @@ const QUESTIONS = `
   [ "$(LC_ALL=C.UTF-8 locale charmap 2>/dev/null)" = UTF-8 ] && echo "env LANG=C.UTF-8"
   "$SHELL" -ilc 'echo; env | grep "^PATH=\\|^LANG=" | sed "s/^/env /"' </dev/null 2>/dev/null`
 
-const answers = new WeakMap<Line, Promise<ServerSystem>>()
-
-export async function findSystem(server: Server): Promise<ServerSystem> {
-  const line = await server.line()
-  const known = answers.get(line)
-  if (known) return known
-  const asked = ask(server)
-  answers.set(line, asked)
-  asked.catch(() => answers.delete(line))
-  return asked
-}
+export const findSystem = oncePerLine(ask)
 
 async function ask(server: Server): Promise<ServerSystem> {
   const home = server.disk().then((disk) => disk.find('~'))
