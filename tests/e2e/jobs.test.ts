@@ -126,7 +126,8 @@ test('what was due while the application was closed can be made up for with a cl
   const { app, browser, model, page } = window
   const day = 86_400_000
   const [made, due] = [Date.now() - 1.5 * day, Date.now() - 0.5 * day]
-  const job: Partial<CronJob> = { id: 'cron-missed', name: 'Daily', prompt: 'Report', enabled: true }
+  const task = { name: 'Daily', prompt: 'Report', madeBy: 'owner' as const }
+  const job: Partial<CronJob> = { id: 'cron-missed', ...task, enabled: true }
   await page.close()
   const { invoke, close } = connect(app.address)
   await invoke('CronScheduler.restoreJob', {
@@ -190,7 +191,7 @@ test('what a job has done can be looked up after a restart, and the files that i
     [{ tool: 'Write', input: { file_path: 'report.md', content: 'All the figures' } }],
     [{ text: report }],
   ])
-  const job = { name: 'Report', prompt: 'Write it', workingFolder: folder }
+  const job = { name: 'Report', prompt: 'Write it', workingFolder: folder, madeBy: 'owner' as const }
   const { invoke, close } = connect(app.address)
   await window.page.close()
   await invoke('CronScheduler.addJob', { ...job, schedule: { kind: 'at', at: Date.now() + 1000 } })

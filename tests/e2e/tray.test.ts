@@ -22,6 +22,7 @@ beforeAll(async () => {
   const job = {
     name: 'Call the harbour',
     prompt: 'Remind me',
+    madeBy: 'owner' as const,
     schedule: { kind: 'every' as const, every: 2000 },
   }
   await before.invoke('CronScheduler.addJob', job)

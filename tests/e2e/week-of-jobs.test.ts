@@ -43,6 +43,7 @@ const task = (name: string, fields: object): CronJob =>
     id: `cron-${name}`,
     name,
     prompt: `Chore ${name}`,
+    madeBy: 'owner',
     enabled: true,
     deleteAfterRun: false,
     fireCount: 0,

@@ -7,6 +7,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { createChance } from '#tests/support/chance.ts'
 import { closeDb, getDb, survivingDamage } from './database.ts'
+import { listJobs } from './jobs.ts'
 import { listMessages, truncateMessagesFrom, updateMessage } from './messages.ts'
 import { updateSchema } from './schema.ts'
 import { deleteSession, getSession } from './sessions.ts'
@@ -87,6 +88,25 @@ test.each([
     expect(getDb().prepare('SELECT id, name, session_id FROM cron_jobs').all()).toEqual(
       sql.includes('cron_jobs') ? [{ id: 'j', name: 'Job', session_id: null }] : [],
     )
+    closeDb()
+  }
+})
+
+test('jobs of earlier versions learn who made them, and keep it when that conversation is deleted', () => {
+  const job = (id: string, botId: string, sessionId: string) =>
+    `INSERT INTO cron_jobs (id, name, schedule_kind, prompt, created_at, updated_at, plugin_id, session_id)
+     VALUES ('${id}', 'Job', 'cron', 'Go', 1, 1, ${botId}, ${sessionId});`
+  homeWith(`${FIRST_TABLES} ${FIRST_JOBS}
+    ALTER TABLE sessions ADD COLUMN plugin_id TEXT;
+    ALTER TABLE cron_jobs ADD COLUMN plugin_id TEXT; ALTER TABLE cron_jobs ADD COLUMN session_id TEXT;
+    INSERT INTO sessions (id, title, mode, created_at, updated_at, plugin_id)
+    VALUES ('chat', 'Petra', 'tavrin', 1, 1, 'bot');
+    ${job('own', 'NULL', "'chat'")} ${job('report', "'bot'", "'s'")}
+    ${job('reminder', "'bot'", "'chat'")} ${job('left', "'bot'", 'NULL')}`)
+  for (const _start of ['first', 'second']) {
+    const makers = Object.fromEntries(listJobs().map(({ id, madeBy }) => [id, madeBy]))
+    expect(makers).toEqual({ j: 'owner', own: 'owner', report: 'owner', reminder: 'chat', left: 'chat' })
+    getDb().exec("DELETE FROM sessions WHERE id = 's'")
     closeDb()
   }
 })

@@ -35,7 +35,7 @@ interface JobRow {
   updated_at: number
   plugin_id: string | null
   plugin_chat_id: string | null
-  made_by: CronJob['madeBy'] | null
+  made_by: CronJob['madeBy']
 }
 
 const jobColumns = {
@@ -112,6 +112,7 @@ const EMPTY: StoredJob = {
   fireCount: 0,
   createdAt: 0,
   updatedAt: 0,
+  madeBy: 'chat',
 }
 
 /** One that a damaged file or another program has left broken is listed, so that its owner can mend or delete it. */

@@ -11,6 +11,7 @@ export function updateSchema(db: DatabaseSync): void {
   }
   db.exec(INDEXES)
   db.exec(TRIGGERS)
+  db.exec(JOB_MAKERS)
 }
 
 export function hasColumn(db: DatabaseSync, table: string, column: string): boolean {
@@ -208,6 +209,17 @@ const INDEXES = `
   CREATE INDEX IF NOT EXISTS idx_cron_runs_running ON cron_runs(id) WHERE status = 'running';
   CREATE INDEX IF NOT EXISTS idx_ssh_connections_group ON ssh_connections(group_id);
   CREATE INDEX IF NOT EXISTS idx_cron_jobs_session ON cron_jobs(session_id);
+`
+
+/**
+ * Jobs of earlier versions don't say who made them. Those that report to a chat were planned there, unless it was in a
+ * conversation of the bot's owner: as long as that is there, it tells.
+ */
+const JOB_MAKERS = `
+  UPDATE cron_jobs SET made_by = CASE
+    WHEN plugin_id IS NULL OR session_id IN (SELECT id FROM sessions WHERE plugin_id IS NULL) THEN 'owner'
+    ELSE 'chat'
+  END WHERE made_by IS NULL;
 `
 
 /** Whoever changes a message, a text that no longer says the same is gone with it. */

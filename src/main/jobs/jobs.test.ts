@@ -22,6 +22,7 @@ import { registerJobHandlers } from './jobs.ts'
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
+const TASK = { name: 'Job', prompt: 'Go', madeBy: 'owner' as const }
 
 let home: string
 let host: Awaited<ReturnType<typeof startHost>>
@@ -77,7 +78,7 @@ async function openPage(address: string) {
   on('CronScheduler.jobFired', (event) => open.push(event))
   const { results } = await invoke('CronScheduler.takeOver', { running: [] })
   const add = async (job: Partial<NewCronJob> & { schedule: CronSchedule }) => {
-    const answer = await invoke('CronScheduler.addJob', { name: 'Job', prompt: 'Go', ...job })
+    const answer = await invoke('CronScheduler.addJob', { ...TASK, ...job })
     if (answer.error !== undefined) throw new Error(answer.error)
     return answer.jobId
   }
@@ -455,7 +456,7 @@ test.each<[schedule: object, error: string | undefined]>([
   [{ kind: 'never' }, 'Unknown schedule.kind: "never"'],
 ])('the schedule %j', async (schedule, error) => {
   const page = await host.openPage()
-  const job = { name: 'Job', prompt: 'Go', schedule: schedule as CronSchedule }
+  const job = { ...TASK, schedule: schedule as CronSchedule }
   const answer = await page.invoke('CronScheduler.addJob', job)
   expect(answer.error).toBe(error)
   expect(await page.list()).toHaveLength(error ? 0 : 1)

@@ -95,8 +95,8 @@ export interface JobMaker {
   pluginId?: string
   /** The chat of that bot, which gets the result. */
   pluginChatId?: string
-  /** "chat" are the people of that chat, whose jobs do no more than they may. Those of earlier versions don't say it. */
-  madeBy?: 'owner' | 'chat'
+  /** "chat" are the people of that chat, whose jobs do no more than they may. */
+  madeBy: 'owner' | 'chat'
 }
 
 export interface NewCronJob extends JobTask, JobMaker {

@@ -305,7 +305,8 @@ test('a job goes on at its times while what it has for a chat waits for the netw
   page.model.setScript(() => [{ text: `Report ${++runs}.` }])
   await telegram.goAway()
   const schedule = { kind: 'every' as const, every: 1000 }
-  const job = { name: 'Watch', prompt: 'Look', schedule, pluginId, pluginChatId: chatId }
+  const maker = { pluginId, pluginChatId: chatId, madeBy: 'owner' as const }
+  const job = { name: 'Watch', prompt: 'Look', schedule, ...maker }
   const { jobId } = (await ipcClient.invoke('CronScheduler.addJob', job)) as { jobId: string }
   onTestFinished(async () => void (await removeJob(jobId)))
   await page.soon(() => expect(runs).toBeGreaterThan(2))

@@ -479,7 +479,8 @@ test('the jobs that its owner has made in the same conversation are nothing for 
     .getState()
     .sessions.find(({ externalChatId }) => externalChatId?.endsWith(GROUP))
   const schedule = { kind: 'every' as const, every: 86_400_000 }
-  const job = { name: 'Mine', prompt: 'SECRET', schedule, sessionId: session?.id ?? '' }
+  const maker = { sessionId: session?.id ?? '', madeBy: 'owner' as const }
+  const job = { name: 'Mine', prompt: 'SECRET', schedule, ...maker }
   const { jobId } = (await ipcClient.invoke('CronScheduler.addJob', job)) as { jobId: string }
   expect(await ask('CronList', {})).toContain('No cron jobs')
   expect(await ask('CronRemove', { jobId })).toContain('not found')

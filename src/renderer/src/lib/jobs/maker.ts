@@ -16,12 +16,7 @@ import { findPlugin } from '../bots/caller.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 
 /** People of a bot's chat have made it. */
-export function isOfChat({ madeBy, sessionId, pluginId }: JobMaker): boolean {
-  if (!pluginId || madeBy) return madeBy === 'chat'
-  // The owner of the bot has made it elsewhere.
-  const session = findSession(useChatStore.getState(), sessionId ?? null)
-  return !session || session.pluginId !== undefined
-}
+export const isOfChat = ({ madeBy }: JobMaker): boolean => madeBy === 'chat'
 
 /** The conversation in which the job was made. Where it is gone, a chat's job still belongs to the chat. */
 export async function findMaker(job: CronFiredEvent): Promise<Work | undefined> {

@@ -5,7 +5,7 @@ import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { PluginInstance, PluginPermissions } from '#shared/services/bots.ts'
-import type { CronJob, CronRun, NewCronJob } from '#shared/services/jobs.ts'
+import type { CronJob, CronRun, JobMaker, NewCronJob } from '#shared/services/jobs.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { listen } from '#tests/support/listen.ts'
@@ -93,6 +93,7 @@ const NEVER = { kind: 'every' as const, every: 86_400_000 }
 async function add(job: Partial<NewCronJob> = {}) {
   const answer = await parts.ipcClient.invoke('CronScheduler.addJob', {
     ...{ name: 'Mail', prompt: 'Look through the mail', schedule: NEVER, workingFolder: page.app.home },
+    madeBy: 'owner',
     ...job,
   })
   if (answer.error !== undefined) throw new Error(answer.error)
@@ -283,7 +284,8 @@ test('a job knows what the user has written down for his agents, and one of a ch
     )
   }
   expect(await known({})).toEqual([true, true, true])
-  expect(await known({ pluginId: 'bot', pluginChatId: 'oc_1' })).toEqual([false, false, false])
+  const chat = { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'chat' as const }
+  expect(await known(chat)).toEqual([false, false, false])
 })
 
 test('without a key the run ends with a sentence that says so', async () => {
@@ -472,7 +474,7 @@ test('a model that no provider has gives way to the active one, and one that ano
 test('that a repeating job was missed is told for its owner’s own, and not for those of a chat', async () => {
   const { MISSED } = await import('#shared/services/jobs.ts')
   const { deliverAgain } = await import('./deliver-result.ts')
-  const tell = (name: string, maker: Partial<NewCronJob>) => {
+  const tell = (name: string, maker: JobMaker) => {
     const job = { jobId: name, name, prompt: 'Call 0900', isAwaited: false, ...maker }
     const run = { id: name, jobId: name, startedAt: 0, status: 'aborted' as const, toolCallCount: 0 }
     return deliverAgain({ job, run: { ...run, error: MISSED }, output: '', result: 'unread' })
@@ -495,7 +497,8 @@ test('a job that comes before the bots are known finds them, and one of a bot ha
 
   forget()
   page.model.setScript(() => [call('CronList')])
-  expect(await carryOut({ pluginId: bot.id, pluginChatId: 'oc_1', maxIterations: -1 })).toMatchObject({
+  const chat = { pluginId: bot.id, pluginChatId: 'oc_1', madeBy: 'chat' as const }
+  expect(await carryOut({ ...chat, maxIterations: -1 })).toMatchObject({
     status: 'success',
     error: 'Stopped after 15 rounds, perhaps unfinished',
   })
@@ -504,7 +507,7 @@ test('a job that comes before the bots are known finds them, and one of a bot ha
 test('a job that was made in a bot’s chat may do what the bot may, also through others and after the chat is gone', async () => {
   const file = join(page.app.home, 'made')
   const bash = call('Bash', { command: `echo made > "${file}"` })
-  const chat = { pluginId: 'bot', pluginChatId: 'oc_1' }
+  const chat = { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'chat' as const }
   const turns = (): Step[][] => [[bash], [{ text: 'Tried.' }]]
   play(turns())
   // Nobody can say yet what a bot may do.
