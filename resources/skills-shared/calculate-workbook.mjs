@@ -8,7 +8,8 @@ import { find, findAll, get, isNamed, textOf } from './xml.mjs'
 
 /**
  * `sheets`: of each its `name`, its `part` and the `root` of its tree. `strings`: the texts that cells
- * share. Answers each cell that was calculated, with its `place`, and its `value` unless only a spreadsheet program knows it.
+ * share. `isChanged` gets a cell and its place. Answers each cell that was calculated, with its `place`, the result that was `stored`,
+ * and its `value` unless only a spreadsheet program knows it.
  */
 export function calculateWorkbook(office, sheets, strings, isChanged) {
   const writePlaces = createTableReader(sheets.flatMap((sheet) => listTables(office, sheet)))
@@ -24,18 +25,19 @@ export function calculateWorkbook(office, sheets, strings, isChanged) {
         let column = 0
         for (const cell of findAll(row, 'c')) {
           column = parseCell(get(cell, 'r'))?.column ?? column + 1
+          const place = `${name}!${toLetters(column)}${number}`
           const found = readCell(cell, { strings, isDate: () => false })
-          if (!found && !isChanged(cell)) continue
+          if (!found && !isChanged(cell, place)) continue
           const { value = null, formula, isError, isUnknown } = found ?? {}
           const text = formula && readFormula(formula, number, column)
           const entry = {
             row: number,
             value: isError ? readError(value) : value,
             formula: text && writePlaces(text, number),
-            isChanged: isChanged(cell),
+            isChanged: isChanged(cell, place),
             isUnknown,
           }
-          elements.set(entry, { cell, place: `${name}!${toLetters(column)}${number}` })
+          elements.set(entry, { cell, place, stored: entry.value })
           cells.set(column, entry)
         }
         rows.set(number, cells)

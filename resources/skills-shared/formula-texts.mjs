@@ -12,11 +12,19 @@ const NAMES_TEXT = /<(?:\w+:)?(?:f|formula\d?|definedName)\b[^>]*>[^<]*(?:"|&quo
 /** `changes` has the new texts by the old ones. Answers the formulas that name others than before. */
 export function renameInFormulas(office, changes) {
   const renamed = new Set()
-  const rename = (text) => changes.get(text)
+  // Spreadsheets take "OFFEN" and "offen" for the same.
+  const inAnyCase = new Map([...changes].map(([old, text]) => [old.toLowerCase(), text]))
+  const findNew = (text) => changes.get(text) ?? inAnyCase.get(text.toLowerCase())
+  // "<>paid" is about the word behind its sign.
+  const rename = (text) => {
+    const [, sign, word] = /^(<>|=|)(.+)$/s.exec(text)
+    const found = findNew(word)
+    return found === undefined ? undefined : sign + found
+  }
   const renameList = (text) =>
     text
       .split(',')
-      .map((item) => rename(item.trim()) ?? item)
+      .map((item) => findNew(item.trim()) ?? item)
       .join(',')
   for (const part of office.names().filter((name) => PART.test(name))) {
     if (!NAMES_TEXT.test(office.read(part).toString('utf8'))) continue

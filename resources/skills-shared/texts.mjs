@@ -3,21 +3,22 @@
  * .pptx and .xlsx.
  */
 import { extname, resolve } from 'node:path'
-import { calculateWorkbook } from './calculate-workbook.mjs'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './command-line.mjs'
 import { findDifference } from './difference.mjs'
 import { asTyped } from './find-words.mjs'
 import { renameInFormulas } from './formula-texts.mjs'
 import { openOffice } from './office-file.mjs'
 import { changeText, listTexts, redrawDiagrams, renewCopies } from './office-texts.mjs'
+import { renewResults } from './renew-results.mjs'
 import { renameTableColumns } from './table-heads.mjs'
-import { openSheets, readStrings } from './workbook.mjs'
-import { find, get, textOf } from './xml.mjs'
+import { readStrings } from './workbook.mjs'
 
 const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
          [--empty]                                                   also the places of a form that are still free
        node texts.mjs apply FILE TEXTS.json … --out NEW_FILE            writes back those that differ
        node texts.mjs replace FILE CHANGES.json --out NEW_FILE          CHANGES.json: { "old text": "new text", … }`
+
+const SHOWN_RESULTS = 20
 
 run(
   USAGE,
@@ -47,29 +48,23 @@ run(
       key.startsWith('diagrams/') ? [{ old: before[index], pieces }] : [],
     )
     if (inDiagrams.length) redrawDiagrams(office, inDiagrams)
+    let others = []
     if (kind === 'xlsx') {
       renameTableColumns(office)
       const changes = new Map(texts.map(({ pieces }, index) => [before[index], pieces.join('')]))
-      renewResults(office, renameInFormulas(office, changes), cellTexts)
+      const formulas = renameInFormulas(office, changes)
+      others = await renewResults(office, formulas, cellTexts, () => openOffice(path, kind))
     }
     await writeResult(out, office.toBytes(), options.replace)
     console.log(`Written: ${out} (${count} texts changed, ${Math.max(0, shown.length - count)} as they were)`)
+    if (others.length) {
+      console.log(
+        `These results are others than before. Where a formula looks for a text that has changed, mend it with the skill "spreadsheets":\n${others.slice(0, SHOWN_RESULTS).join('\n')}`,
+      )
+      if (others.length > SHOWN_RESULTS) console.log(`And ${others.length - SHOWN_RESULTS} more.`)
+    }
   },
 )
-
-/** Cells that show the text of others, or count them. */
-function renewResults(office, formulas, before) {
-  const strings = readStrings(office)
-  const isNew = (cell) => {
-    const [type, formula] = [get(cell, 't'), find(cell, 'f')]
-    // One formula may stand for many cells.
-    if (formula) return formulas.has(formula) || (formulas.size > 0 && get(formula, 't') === 'shared')
-    const index = Number(textOf(find(cell, 'v')))
-    return type === 'inlineStr' || (type === 's' && strings[index] !== before[index])
-  }
-  const sheets = openSheets(office).map(({ name, part }) => ({ name, part, root: office.tree(part) }))
-  calculateWorkbook(office, sheets, strings, isNew)
-}
 
 async function writeLists(texts, out, { size, replace: isAllowed }) {
   const most = Number(size ?? texts.length) || 1

@@ -876,6 +876,37 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
     expected: [['The "Sales"', '7'], ['7']],
   },
   {
+    name: 'a translated workbook has the sums of before, and what has not is named',
+    files: {
+      'a.json': JSON.stringify({
+        sheets: [
+          {
+            name: 'A',
+            rows: [
+              ['offen', 5, '=SUMIF(A1:A3,"<>bezahlt",B1:B3)'],
+              ['bezahlt', 7, '=SUMIF(A1:A3,"=OFFEN",B1:B3)'],
+              ['offen seit Mai', 9, '=COUNTIF(A1:A3,"offen*")'],
+            ],
+          },
+        ],
+      }),
+      'en.json':
+        '{ "sharedStrings 1": "open", "sharedStrings 2": "paid", "sharedStrings 3": "open since May" }',
+    },
+    commands: [['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']],
+    look: async () => [
+      await use(['translate-documents/shared/texts.mjs', 'apply', 'a.xlsx', 'en.json', '--out', 'b.xlsx']),
+      (await sheet('b.xlsx')).slice(0, 2),
+    ],
+    expected: [
+      expect.stringContaining(':\nA!C3: 0, before 2: =COUNTIF(A1:A3,"offen*")\n'),
+      [
+        ['open', '5', '14'],
+        ['paid', '7', '5'],
+      ],
+    ],
+  },
+  {
     name: 'the "M" of months stays one when the sizes of a workbook are written out',
     files: {
       'a.json':

@@ -1,0 +1,39 @@
+/** What a workbook makes of its texts, once these are changed: cells that show the text of others, or count them. */
+import { calculateWorkbook } from './calculate-workbook.mjs'
+import { openSheets, readStrings, writeValue } from './workbook.mjs'
+import { find, get, textOf } from './xml.mjs'
+
+/**
+ * `formulas`: those that name other texts than before. `before`: the texts that cells shared. `reopen` opens the workbook as it was.
+ * Answers a line on each figure that is another one by now: no words of another language change a sum.
+ */
+export async function renewResults(office, formulas, before, reopen) {
+  const strings = readStrings(office)
+  const isNew = (cell) => {
+    const [type, formula] = [get(cell, 't'), find(cell, 'f')]
+    // One formula may stand for many cells.
+    if (formula) return formulas.has(formula) || (formulas.size > 0 && get(formula, 't') === 'shared')
+    const index = Number(textOf(find(cell, 'v')))
+    return type === 'inlineStr' || (type === 's' && strings[index] !== before[index])
+  }
+  const suspects = new Map()
+  for (const { place, cell, stored, value } of calculateAll(office, strings, isNew)) {
+    const isFigure = [stored, value].some((each) => typeof each === 'number')
+    if (value !== undefined && isFigure && value !== stored) suspects.set(place, { cell, value })
+  }
+  if (!suspects.size) return []
+  // A file may have no results, or those of another day.
+  const old = await reopen()
+  return calculateAll(old, before, (_, place) => suspects.has(place)).flatMap(({ place, value: earlier }) => {
+    const { cell, value } = suspects.get(place) ?? {}
+    if (earlier === undefined || !cell || show(earlier) === show(value)) return []
+    return `${place}: ${show(value)}, before ${show(earlier)}: =${textOf(find(cell, 'f'))}`
+  })
+}
+
+function calculateAll(office, strings, isChanged) {
+  const sheets = openSheets(office).map(({ name, part }) => ({ name, part, root: office.tree(part) }))
+  return calculateWorkbook(office, sheets, strings, isChanged)
+}
+
+const show = (value) => value?.error ?? writeValue(value)
