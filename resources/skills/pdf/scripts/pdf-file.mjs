@@ -159,7 +159,7 @@ function readPlaces(bytes, places) {
 
 function readTable(reader, places) {
   for (;;) {
-    const first = reader.next()
+    let first = reader.next()
     if (first instanceof Word && first.value === 'trailer') {
       const trailer = reader.next()
       return trailer instanceof Map ? trailer : undefined
@@ -167,9 +167,11 @@ function readTable(reader, places) {
     const count = reader.next()
     if (typeof first !== 'number' || typeof count !== 'number') return undefined
     for (let index = 0; index < count; index += 1) {
-      const [place, , kind] = [reader.next(), reader.next(), reader.next()]
+      const [place, generation, kind] = [reader.next(), reader.next(), reader.next()]
       // A damaged file may speak of billions that it does not hold.
       if (kind === undefined) return undefined
+      // Each file has an object 0 that is never used. Some scanners count it as 1, and all others one too high.
+      if (index === 0 && first === 1 && generation === 65535 && kind?.value === 'f') first = 0
       if (kind?.value === 'n' && !places.has(first + index)) places.set(first + index, place)
       else if (kind?.value === 'f' && !places.has(first + index)) places.set(first + index, undefined)
     }
