@@ -10,9 +10,9 @@ export class Refusal extends Error {}
 
 /**
  * Every script also takes `--replace`, which allows it to write over an existing file. `options` are those of parseArgs;
- * `names` are the arguments without a dash that must be there.
+ * `names` are the arguments without a dash that must be there, and `most` says how many there can be.
  */
-export async function run(usage, { names = [], options = {} }, work) {
+export async function run(usage, { names = [], most = names.length, options = {} }, work) {
   // What stands below the call in the script is there only afterwards.
   await undefined
   // Whoever reads the beginning alone, as `head` does, has what they want; the work goes on. Windows calls it EOF.
@@ -24,6 +24,13 @@ export async function run(usage, { names = [], options = {} }, work) {
     if (values.help) return console.log(usage)
     const missing = names.slice(positionals.length)
     if (missing.length) throw new Refusal(`${missing.join(' and ')} is missing.\n${usage}`)
+    // Whoever gave thirty files would take the first one for all of them.
+    const others = positionals.slice(most)
+    if (others.length) {
+      throw new Refusal(
+        `Nothing was done, since too much was named: "${others.join('", "')}". Run this once for each file, and put paths with blanks in quotes.\n${usage}`,
+      )
+    }
     await work(values, positionals.map(asStored))
   } catch (error) {
     console.error(`Error: ${explain(error)}`)

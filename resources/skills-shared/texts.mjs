@@ -24,12 +24,15 @@ run(
   USAGE,
   {
     names: ['list, apply or replace', 'FILE'],
+    most: Number.POSITIVE_INFINITY,
     options: { out: { type: 'string' }, size: { type: 'string' }, empty: { type: 'boolean' } },
   },
   async (options, [action, path, ...lists]) => {
     const kind = extname(path).slice(1).toLowerCase()
     if (!['docx', 'pptx', 'xlsx'].includes(kind))
       throw new Refusal(`${path} is no .docx, .pptx or .xlsx file.`)
+    if (action === 'list' && lists.length)
+      throw new Refusal('Nothing was done: "list" takes one file at a time. Run it once for each.')
     const out = needOutput(options.out, action === 'list' ? 'texts.json' : `New.${kind}`)
     if (action !== 'list') refuseToReplace(out, options.replace)
     const office = await openOffice(path, kind)

@@ -586,6 +586,31 @@ trailer <</Root 1 0 R>>
     ],
   },
   {
+    name: 'a PDF file keeps all its pages whose list of objects begins with 1 in place of 0',
+    files: {
+      'a.pdf': `%PDF-1.4
+1 0 obj <</Type/Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages /Kids [3 0 R 4 0 R] /Count 2>> endobj
+3 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 9 9]>> endobj
+4 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 9 9]>> endobj
+xref
+1 5
+0000000000 65535 f
+0000000009 00000 n
+0000000055 00000 n
+0000000115 00000 n
+0000000179 00000 n
+trailer <</Root 1 0 R>>
+startxref
+243
+%%EOF
+`,
+    },
+    commands: [['pdf/arrange.mjs', 'a.pdf', '--out', 'b.pdf']],
+    look: async () => (await pdfText('b.pdf')).length,
+    expected: 2,
+  },
+  {
     name: 'bookmarks and attached files stay with their pages',
     files: {
       'a.pdf': `%PDF-1.5
@@ -1375,6 +1400,7 @@ test('no script writes over a file unasked, and each says in a sentence what to 
     [['a.md', '--out', 'a.docx'], /a\.docx exists already\. Choose another name/],
     [['b.md', '--out', 'b.docx'], /There is no file b\.md/],
     [['a.md'], /Say where the result goes/],
+    [['a.md', 'b.md', '--out', 'b.docx'], /too much was named: "b\.md"/],
   ] as const
   for (const [args, sentence] of refusals) {
     await expect(use(['word-documents/create.mjs', ...args])).rejects.toMatchObject({

@@ -5,7 +5,9 @@ import { findFigure, loadTables } from './tables.mjs'
 const USAGE = `Usage: node describe.mjs FILE.xlsx or FILE.csv …
   [--heads 3]   the row with the headings, if the wrong one is taken`
 
-run(USAGE, { names: ['FILE'], options: { heads: { type: 'string' } } }, async ({ heads }, paths) => {
+const TAKEN = { names: ['FILE'], most: Number.POSITIVE_INFINITY, options: { heads: { type: 'string' } } }
+
+run(USAGE, TAKEN, async ({ heads }, paths) => {
   const { tables } = await loadTables(paths, heads && Number(heads))
   for (const { name, path, sheet, columns, values, headRow } of tables) {
     console.log(

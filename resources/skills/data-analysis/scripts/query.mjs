@@ -13,7 +13,11 @@ const SHOWN_OF_FILE = 20
 
 run(
   USAGE,
-  { names: ['QUESTION.sql', 'FILE'], options: { out: { type: 'string' }, heads: { type: 'string' } } },
+  {
+    names: ['QUESTION.sql', 'FILE'],
+    most: Number.POSITIVE_INFINITY,
+    options: { out: { type: 'string' }, heads: { type: 'string' } },
+  },
   async ({ out, heads, replace }, [question, ...paths]) => {
     const sql = extname(question).toLowerCase() === '.sql' ? await readText(question) : question
     const { database, tables } = await loadTables(paths, heads && Number(heads))

@@ -10,7 +10,11 @@ const USAGE = `Usage: node arrange.mjs ONE.pdf [PAGES] TWO.pdf [PAGES] … --out
 
 run(
   USAGE,
-  { names: ['ONE.pdf'], options: { out: { type: 'string' }, turn: { type: 'string' } } },
+  {
+    names: ['ONE.pdf'],
+    most: Number.POSITIVE_INFINITY,
+    options: { out: { type: 'string' }, turn: { type: 'string' } },
+  },
   async (options, args) => {
     const out = needOutput(options.out, 'All.pdf')
     refuseToReplace(out, options.replace)

@@ -23,7 +23,7 @@ const USAGE = `Usage: node form.mjs FORM.pdf                                    
 
 run(
   USAGE,
-  { names: ['FORM.pdf'], options: { out: { type: 'string' }, fonts: { type: 'string' } } },
+  { names: ['FORM.pdf'], most: 2, options: { out: { type: 'string' }, fonts: { type: 'string' } } },
   async (options, [path, list]) => {
     const pdf = await open(path)
     const form = pdf.getForm()

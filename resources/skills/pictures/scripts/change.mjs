@@ -18,6 +18,7 @@ run(
   USAGE,
   {
     names: ['PICTURE'],
+    most: Number.POSITIVE_INFINITY,
     options: Object.fromEntries(
       ['out', 'width', 'height', 'fill', 'crop', 'turn', 'format', 'quality', 'most'].map((name) => [
         name,

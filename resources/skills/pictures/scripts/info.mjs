@@ -9,7 +9,7 @@ const USAGE = 'Usage: node info.mjs PICTURE … or FOLDER'
 /** Also those that cannot be opened here, but say when and where they were taken. */
 const PHOTOS = new Set([...SHOWN, ...CLOSED])
 
-run(USAGE, { names: ['PICTURE or FOLDER'] }, async (_, places) => {
+run(USAGE, { names: ['PICTURE or FOLDER'], most: Number.POSITIVE_INFINITY }, async (_, places) => {
   const paths = (await Promise.all(places.map((place) => listPictures(place, PHOTOS)))).flat()
   console.log('| File | Pixels | kB | Taken | Camera | Place |\n| --- | --- | --- | --- | --- | --- |')
   for (const path of paths) {

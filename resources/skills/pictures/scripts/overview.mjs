@@ -11,7 +11,11 @@ const MOST = 40
 
 run(
   USAGE,
-  { names: ['FOLDER'], options: { out: { type: 'string' }, from: { type: 'string' } } },
+  {
+    names: ['FOLDER'],
+    most: Number.POSITIVE_INFINITY,
+    options: { out: { type: 'string' }, from: { type: 'string' } },
+  },
   async (options, places) => {
     const out = needOutput(options.out, 'overview.png')
     refuseToReplace(out, options.replace)
