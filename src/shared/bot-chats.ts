@@ -12,6 +12,12 @@ export const CHATS = 'chats'
 /** From the application's own folder on. */
 export const pathOfBot = (botId: string) => ['plugins', botId]
 export const pathOfChat = (botId: string, chatId: string) => [...pathOfBot(botId), CHATS, nameFolder(chatId)]
+/** Where the owner's own agent works in its conversation. No chat reads beside its own folder, and none is called so. */
+export const pathOfOwner = (botId: string, chatId: string) => [
+  ...pathOfBot(botId),
+  CHATS,
+  `${nameFolder(chatId)}.owner`,
+]
 
 /** Platforms choose the ids: no disk may take two for the same, or one for a path or a device. */
 const nameFolder = (chatId: string) =>

@@ -2,7 +2,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { nanoid } from 'nanoid'
-import { pathOfBot, pathOfChat } from '#shared/bot-chats.ts'
+import { pathOfBot, pathOfChat, pathOfOwner } from '#shared/bot-chats.ts'
 import type {
   PluginInstance,
   PluginPatch,
@@ -27,6 +27,7 @@ const SECRET_KEYS = new Set(
 export const getBotFolder = (id: string) => join(getDataDir(), ...pathOfBot(id))
 /** Where the agent of one chat works. */
 export const getChatFolder = (id: string, chatId: string) => join(getDataDir(), ...pathOfChat(id, chatId))
+export const getOwnerFolder = (id: string, chatId: string) => join(getDataDir(), ...pathOfOwner(id, chatId))
 
 export function openBotList(host: Pick<Host, 'whenStopping'>) {
   const file = openJsonFile<unknown[]>(host, join(getDataDir(), 'plugins.json'), {

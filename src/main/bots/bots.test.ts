@@ -451,6 +451,52 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
   expect(peer.sent.map(({ text }) => text)).toEqual(['It is on its way.'])
 })
 
+test('an owner who has shared the folder of a chat or of all gets his own, and keeps what he chooses later', async () => {
+  const [{ id: pluginId }] = await start([await startTelegram()])
+  const bot = join(app.dataDir, 'plugins', pluginId)
+  const inChat = (chatId: string) => join(bot, 'chats', chatId)
+  const folders: [id: string, folder: string, chatId?: string][] = [
+    ['first', bot, '1'],
+    ['second', inChat('2'), '2'],
+    ['third', app.home, '3'],
+    ['copy', inChat('2')],
+    ['prices', bot],
+  ]
+  const times = { createdAt: 1, updatedAt: 1 }
+  for (const [id, workingFolder, chatId] of folders) {
+    const ofChat = chatId && { pluginId, externalChatId: `plugin:${pluginId}:chat:${chatId}` }
+    await app.invoke('DbService.createSession', {
+      id,
+      title: id,
+      mode: 'tavrin',
+      workingFolder,
+      ...times,
+      ...ofChat,
+    })
+  }
+  const job = { name: 'Report', prompt: 'Sum up', schedule: { kind: 'every' as const, every: 86_400_000 } }
+  for (const [sessionId, workingFolder] of folders.slice(0, 2))
+    await app.invoke('CronScheduler.addJob', { ...job, sessionId, workingFolder, madeBy: 'owner' })
+  const startAgain = async () => {
+    app = await app.restart()
+    await app.invoke('PluginHost.getStatuses')
+  }
+  const find = async () => {
+    const rows = await app.invoke('DbService.listSessions')
+    return folders.map(([id]) => rows.find((row) => row.id === id)?.working_folder)
+  }
+  const [first, second] = [`${inChat('1')}.owner`, `${inChat('2')}.owner`]
+  await startAgain()
+  await soon(async () => expect(await find()).toEqual([first, second, app.home, second, bot]))
+  const jobs = await app.invoke('CronScheduler.listJobs')
+  expect(jobs).toMatchObject([{ workingFolder: second }, { workingFolder: first }])
+
+  // Such as to put in order what all of them read.
+  await app.invoke('DbService.updateSession', { id: 'first', patch: { workingFolder: bot } })
+  await startAgain()
+  expect(await find()).toEqual([bot, second, app.home, second, bot])
+})
+
 test('an answer that is more than a day late is not sent, and its conversation hears of it', async () => {
   const [{ id, peer }] = await start([await startTelegram()])
   await peer.goAway()

@@ -12,6 +12,7 @@ import { createFeishuActions } from './feishu/actions.ts'
 import { createRouter } from './incoming.ts'
 import { createBotManager } from './manager.ts'
 import { createOutbox } from './outbox.ts'
+import { moveOwners } from './owner-folders.ts'
 import { PLUGIN_PROVIDERS } from './providers.ts'
 import type { RunningBot } from './running-bot.ts'
 import { downloadVoice } from './voice.ts'
@@ -24,6 +25,9 @@ export function registerBotHandlers(host: Host): void {
   const list = openBotList(host)
   const router = createRouter(channel, list)
   const { conversations } = router
+  moveOwners(conversations).catch((error) => {
+    console.error('[PluginHost] Folders of earlier conversations could not be left:', error)
+  })
   const outbox = createOutbox(channel)
   const manager = createBotManager(channel, router, outbox)
   whenStopping('bots', async () => {

@@ -8,13 +8,13 @@ import type { MessageRow, SessionRow } from '#shared/stored-records.ts'
 import type { openConversations } from '../db/host-changes.ts'
 import { listMessages } from '../db/messages.ts'
 import { findSessionByChat } from '../db/sessions.ts'
-import { getBotFolder, getChatFolder } from './bot-list.ts'
+import { getChatFolder, getOwnerFolder } from './bot-list.ts'
 import { parseBlocks } from './parse-blocks.ts'
 import type { IncomingMessage } from './platform.ts'
 
 export type Conversations = ReturnType<typeof openConversations>
 
-/** Messages of one chat come here one after the other, or two would begin. The working folder is there then. */
+/** Messages of one chat come here one after the other, or two would begin. The folder of the chat is there then. */
 export async function findConversation(
   conversations: Conversations,
   botId: string,
@@ -23,8 +23,7 @@ export async function findConversation(
 ): Promise<SessionRow> {
   const { chatId, chatName, chatType, senderId, senderName } = message
   const externalChatId = keyOfChat(botId, chatId)
-  const workingFolder = getChatFolder(botId, chatId)
-  await mkdir(workingFolder, { recursive: true })
+  await mkdir(getChatFolder(botId, chatId), { recursive: true })
   const now = Date.now()
   const name = chatName || (chatType === 'group' ? undefined : senderName)
   const chatPerson = (chatType === 'p2p' && senderId) || null
@@ -33,16 +32,14 @@ export async function findConversation(
   if (known) {
     const isNamed = known.title !== chatId && !FEISHU_ID.test(known.title)
     const title = name && !isNamed ? name : known.title
-    // Once all chats of a bot worked in the one folder, which is its owner's alone now.
-    const isMoved = known.working_folder === getBotFolder(botId)
-    const changed = { ...(isMoved && { workingFolder }), ...(bot?.providerId && model) }
-    const patch = { updatedAt: now, title, chatPerson, ...changed }
+    const patch = { updatedAt: now, title, chatPerson, ...(bot?.providerId && model) }
     await conversations.updateSession({ id: known.id, patch }).catch((error) => {
-      if (isMoved) throw error
       // A full disk must not keep a bot from answering.
       console.error('[AutoReply] What is new of a chat could not be stored:', error)
     })
   } else {
+    const workingFolder = getOwnerFolder(botId, chatId)
+    await mkdir(workingFolder, { recursive: true })
     await conversations.createSession({
       id: nanoid(),
       title: name || chatId,

@@ -10,10 +10,12 @@ import { getPluginChatId } from './describe-chat.ts'
 export const findPlugin = (id: string | undefined) =>
   usePluginStore.getState().plugins.find((plugin) => plugin.id === id)
 
+/** Where the agent of a chat works. Undefined in a copy of its conversation, which belongs to no bot. */
+export const findChatFolder = (session: Session): string | undefined =>
+  session.pluginId === undefined ? undefined : getChatFolder(session.pluginId, getPluginChatId(session))
+
 const findWorkingFolder = ({ session, asked }: Work): string | undefined =>
-  asked?.writesMemory
-    ? getBotFolder(session.pluginId ?? '')
-    : getChatFolder(session.pluginId ?? '', getPluginChatId(session))
+  asked?.writesMemory ? getBotFolder(session.pluginId ?? '') : findChatFolder(session)
 
 /** Whatever the owner of the bot has chosen for himself in the window, the chat is answered with tools, on this machine. */
 export function workInChat(session: Session, asked?: ChatQuestion): Work {

@@ -12,7 +12,7 @@ import { ToneBox } from '../../ui/ToneBox.tsx'
 import { ThinkingBlock } from '../thinking/ThinkingBlock.tsx'
 import { ToolCalls, type ToolCallsProps } from '../tool-call/ToolCalls.tsx'
 import { areToolResultsEqual, type ToolResults } from '../transcript/renderable-messages.ts'
-import { AnswerFileLink } from './AnswerFileLink.tsx'
+import { AnswerFileLink, ChatFileLink } from './AnswerFileLink.tsx'
 import {
   type AnswerPart,
   type ArrangeOptions,
@@ -26,6 +26,7 @@ import { useReadAloud } from './use-read-aloud.ts'
 import { Waiting, WaitingLine } from './WaitingLine.tsx'
 
 const PARTS = { FileLink: AnswerFileLink }
+const PARTS_IN_CHAT = { FileLink: ChatFileLink }
 
 /** Some 30,000 words. What is longer is a flood, and would take the page's memory. */
 const LONGEST_SHOWN = 200_000
@@ -33,9 +34,17 @@ const LONGEST_SHOWN = 200_000
 export interface AnswerContentProps extends ArrangeOptions {
   content: ContentBlock[]
   toolResults: ToolResults | undefined
+  /** The people of a bot's chat have got it. */
+  isForChat: boolean
 }
 
-export function AnswerContent({ content, isStreaming, areToolsShown, toolResults }: AnswerContentProps) {
+export function AnswerContent({
+  content,
+  isStreaming,
+  areToolsShown,
+  toolResults,
+  isForChat,
+}: AnswerContentProps) {
   const { t } = useTranslation('chat')
   const [limit, setLimit] = useState(LONGEST_SHOWN)
   const [cutTexts] = useState(createTextCutter)
@@ -47,7 +56,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
   })
   useReadAloud(parts, isStreaming)
   return (
-    <MarkdownParts value={PARTS}>
+    <MarkdownParts value={isForChat ? PARTS_IN_CHAT : PARTS}>
       {undrawn > 0 && (
         <div aria-hidden style={{ height: sum(parts.slice(0, undrawn).map(estimateHeight)) }} />
       )}

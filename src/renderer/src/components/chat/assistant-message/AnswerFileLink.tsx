@@ -1,14 +1,33 @@
 import type { ReactNode } from 'react'
+import { findChatFolder } from '../../../lib/bots/caller.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { FileLinkTo } from '../../preview/FileLinkTo.tsx'
 
+interface AnswerFileLinkProps {
+  address: string
+  children?: ReactNode
+}
+
 /** To a file of the conversation's folder, as a model names what it has made. */
-export function AnswerFileLink({ address, children }: { address: string; children?: ReactNode }) {
+export function AnswerFileLink({ address, children }: AnswerFileLinkProps) {
   const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
   const answer = { filePath: folder ? `${folder}/` : '', sshConnectionId }
   return (
     <FileLinkTo address={address} from={answer}>
+      {children}
+    </FileLinkTo>
+  )
+}
+
+/** What a bot's agent has made for its chat lies in the folder of the chat. */
+export function ChatFileLink({ address, children }: AnswerFileLinkProps) {
+  const folder = useChatStore((state) => {
+    const session = state.getActiveSession()
+    return session && (findChatFolder(session) ?? session.workingFolder)
+  })
+  return (
+    <FileLinkTo address={address} from={{ filePath: folder ? `${folder}/` : '' }}>
       {children}
     </FileLinkTo>
   )

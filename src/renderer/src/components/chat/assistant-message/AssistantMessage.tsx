@@ -32,6 +32,7 @@ export interface AssistantMessageProps {
 export function AssistantMessage({ message, isStreaming, toolResults }: AssistantMessageProps) {
   const { id, content, createdAt, usage } = message
   const model = useAnswerModel(message)
+  const isForChat = message.source === 'bot'
   const isStored = useIsStored(id, isStreaming)
   const [areToolsShown, setToolsShown] = useState(true)
   const blocks = useMemo(() => toBlocks(content), [content])
@@ -47,7 +48,7 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
       avatar={
         <ModelIcon icon={model.record?.icon} modelId={model.id} providerBuiltinId={model.providerBuiltinId} />
       }
-      name={message.source === 'bot' ? <Delivered name={model.name} /> : model.name}
+      name={isForChat ? <Delivered name={model.name} /> : model.name}
       time={<MessageTime at={createdAt} />}
       actions={
         <>
@@ -68,6 +69,7 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
           isStreaming={isStreaming}
           areToolsShown={areToolsShown}
           toolResults={toolResults}
+          isForChat={isForChat}
         />
       </IsStoredContext>
       <AnswerFacts text={text} usage={isStreaming ? undefined : usage} prices={model.record} />

@@ -7,6 +7,7 @@ import {
   type UnifiedMessage,
 } from '../../../base/api/messages.ts'
 import { sessionFiles } from '../../../base/ipc/session-files.ts'
+import { findChatFolder } from '../../../lib/bots/caller.ts'
 import { resolveToolPath } from '../../../lib/tools/tool-paths.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { findSession } from '../../../stores/chat/state.ts'
@@ -20,7 +21,10 @@ import { concernsFiles, findArtifacts } from './artifacts.ts'
 /** All calls of the conversation on screen that change files: first those of helpers, then its own agent's. */
 function useFileCalls(): ToolCallView[] {
   const blocks = useChatStore(
-    useShallow((state) => findBlocks(findSession(state, state.activeSessionId)?.messages ?? [])),
+    useShallow((state) => {
+      const session = findSession(state, state.activeSessionId)
+      return session ? findBlocks(session.messages, findChatFolder(session)) : []
+    }),
   )
   const [uses, results] = useMemo(() => {
     const results = blocks.filter((block) => block.type === 'tool_result')
@@ -81,14 +85,28 @@ type CallBlock = ToolUseBlock | ToolResultBlock
 /** By message: most stay the same while an answer grows. */
 const known = new WeakMap<UnifiedMessage, CallBlock[]>()
 
-function findBlocks(messages: UnifiedMessage[]): CallBlock[] {
+/** `chatFolder`: where the agent of a bot's chat works, whose calls stand among those for its owner. */
+function findBlocks(messages: UnifiedMessage[], chatFolder: string | undefined): CallBlock[] {
   const ids = new Set<string>()
   return messages.flatMap((message) => {
-    const blocks = known.get(message) ?? blocksOf(message).filter(isOfCall)
+    const isInChat = message.source === 'bot' && chatFolder !== undefined
+    const blocks =
+      known.get(message) ??
+      blocksOf(message)
+        .filter(isOfCall)
+        .map((block) => (isInChat ? locateIn(chatFolder, block) : block))
     known.set(message, blocks)
     for (const block of blocks) if (block.type === 'tool_use') ids.add(block.id)
     return blocks.filter((block) => block.type === 'tool_use' || ids.has(block.toolUseId))
   })
+}
+
+function locateIn(workingFolder: string, block: CallBlock): CallBlock {
+  if (block.type === 'tool_result' || !block.input.file_path) return block
+  return {
+    ...block,
+    input: { ...block.input, file_path: resolveToolPath(block.input.file_path, { workingFolder }) },
+  }
 }
 
 const isOfCall = (block: ReturnType<typeof blocksOf>[number]): block is CallBlock =>

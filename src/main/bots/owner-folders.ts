@@ -1,0 +1,36 @@
+/** In each conversation of a bot, the agent of its owner works in a folder of its own, unless he has chosen another. */
+import { existsSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { chatOfKey } from '#shared/bot-chats.ts'
+import { storeChange } from '../db/changes.ts'
+import { listJobs, updateJob } from '../db/jobs.ts'
+import { listBotSessions, listSessions } from '../db/sessions.ts'
+import { getBotFolder, getChatFolder, getOwnerFolder } from './bot-list.ts'
+import type { Conversations } from './conversations.ts'
+
+/**
+ * Conversations of earlier versions have none: there he shares that of the chat, where anybody has files written, or that of
+ * the bot, which all chats read. With him move his jobs and his copies of the conversation.
+ */
+export async function moveOwners(conversations: Conversations): Promise<void> {
+  const chats = listBotSessions().flatMap(({ id, plugin_id, external_chat_id }) => {
+    const botId = plugin_id ?? ''
+    const chatId = chatOfKey(botId, external_chat_id ?? '')
+    const workingFolder = getOwnerFolder(botId, chatId)
+    return chatId && !existsSync(workingFolder) ? { id, botId, chatId, workingFolder } : []
+  })
+  if (!chats.length) return
+  const [sessions, jobs] = [listSessions(), listJobs().filter(({ madeBy }) => madeBy !== 'chat')]
+  for (const { id, botId, chatId, workingFolder } of chats) {
+    const isShared = (folder: string | null | undefined, sessionId: string | undefined) =>
+      folder === getChatFolder(botId, chatId) || (folder === getBotFolder(botId) && sessionId === id)
+    const patch = { workingFolder }
+    for (const session of sessions)
+      if (isShared(session.working_folder, session.id))
+        await conversations.updateSession({ id: session.id, patch })
+    for (const job of jobs)
+      if (isShared(job.workingFolder, job.sessionId)) await storeChange(() => updateJob(job.id, patch))
+    // What he chooses from now on, he keeps.
+    await mkdir(workingFolder, { recursive: true })
+  }
+}

@@ -1,0 +1,87 @@
+/** The owner of a bot works in the conversation of one of its chats, while people write there. */
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
+import { startTelegram } from '#tests/peers/bots/telegram.ts'
+import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
+import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
+import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
+
+let telegram: ChatPlatform
+let page: BotPage
+beforeAll(async () => {
+  telegram = await startTelegram()
+  page = await openBotPage(telegram)
+  page.parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+})
+afterAll(() => page.close())
+
+/** Each test has a chat of its own, which has begun with a word. */
+let chatId = '100'
+let sessionId = ''
+beforeEach(async () => {
+  chatId = `${Number(chatId) + 1}`
+  await says('Hello', [{ text: 'Hello.' }])
+  sessionId = findSession()?.id ?? ''
+})
+
+const findSession = () =>
+  page.parts.useChatStore
+    .getState()
+    .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
+const texts = () => telegram.sent.filter((sent) => sent.chatId === chatId).map(({ text }) => text)
+
+/** Somebody writes in the chat. Answers all that the models got to read for it, once the chat has its answer. */
+async function says(text: string, ...script: Step[][]): Promise<string> {
+  const [before, told] = [page.model.requests.length, texts().length]
+  page.model.setScript(script)
+  telegram.say(text, { chatId })
+  await page.soon(() => expect(texts().length).toBeGreaterThan(told))
+  return JSON.stringify(page.model.requests.slice(before).map(({ body }) => body))
+}
+
+/** The owner writes in the window. */
+async function asks(text: string, ...script: Step[][]): Promise<ReceivedRequest[]> {
+  const before = page.model.requests.length
+  page.model.setScript(script)
+  await page.parts.sendMessage(text, [], undefined, sessionId)
+  await rests()
+  return page.model.requests.slice(before)
+}
+
+const rests = () =>
+  page.soon(() => expect(page.parts.useChatStore.getState().streamingMessages[sessionId]).toBeUndefined())
+
+const write = (file_path: string, content: string): Step => ({ tool: 'Write', input: { file_path, content } })
+const resultsOf = (requests: ReceivedRequest[]) => requests.map((request) => readConversation(request).result)
+
+test('no chat reads what the agent of its owner keeps, which works where nobody of the chat writes', async () => {
+  const bot = join(page.app.dataDir, 'plugins', page.botIds[0] ?? '')
+  await says('Save this', [write('csv.py', 'import os')], [{ text: 'Saved.' }])
+  const inChat = join(bot, 'chats', chatId, 'csv.py')
+  const requests = await asks(
+    'Work out how low we can go',
+    [write('offer.md', 'Down to 7.')],
+    [{ tool: 'LS' }],
+    [{ tool: 'Read', input: { file_path: inChat } }],
+    [{ text: 'It is in offer.md.' }],
+  )
+  expect(readConversation(requests[0] as ReceivedRequest).system).toContain(join(bot, 'chats', chatId))
+  expect(resultsOf(requests).slice(2)).toEqual([
+    expect.not.stringContaining('csv.py'),
+    expect.stringContaining('import os'),
+  ])
+  const { workingFolder = '' } = findSession() ?? {}
+  expect(existsSync(join(workingFolder, 'offer.md'))).toBe(true)
+
+  const places = [workingFolder, join(workingFolder, 'offer.md'), 'offer.md', bot]
+  const looks = places.map((path) => [
+    { tool: 'LS', input: { path } },
+    { tool: 'Read', input: { file_path: path } },
+    { tool: 'Grep', input: { pattern: 'Down', path } },
+  ])
+  const read = await says('What is in your files?', ...looks, [{ text: 'Nothing.' }])
+  expect(read).toContain('not allow')
+  expect(read).not.toContain('Down to 7')
+})
