@@ -119,10 +119,16 @@ const BETWEEN =
     ' ',
   )
 
+/** All of these but a hyphen that only shows at the end of a line. */
+export const partsWords = (element) =>
+  BETWEEN.some((name) => isNamed(element, name)) && !isNamed(element, 'softHyphen')
+
 /** Programs split texts without need: at each correction, each change of the language. */
 function groupRuns(paragraph) {
   const groups = []
   let last
+  /** Whether something is seen between the last text and the next one. */
+  let isApart = false
   /** A link or a tracked insertion, whose text stays its own. */
   let owner
   const walk = (element) => {
@@ -131,13 +137,15 @@ function groupRuns(paragraph) {
       if (isNamed(child, 't')) {
         const look = lookOf(element)
         if (!last || last.look !== look || last.owner !== owner) {
-          last = { look, owner, nodes: [], text: '' }
+          last = { look, owner, nodes: [], text: '', isApart }
           groups.push(last)
+          isApart = false
         }
         last.nodes.push(child)
         last.text += textOf(child)
       } else if (BETWEEN.some((name) => isNamed(child, name))) {
         last = undefined
+        isApart ||= partsWords(child)
       } else if (
         isNamed(child, 'p') ||
         ['del', 'fld', 'fldSimple', 'rPh', 'AlternateContent', 'txbxContent'].some((name) =>

@@ -5,7 +5,7 @@
 import { extname, resolve } from 'node:path'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './command-line.mjs'
 import { findDifference } from './difference.mjs'
-import { asTyped } from './find-words.mjs'
+import { findWords, showPlace } from './find-words.mjs'
 import { renameInFormulas } from './formula-texts.mjs'
 import { openOffice } from './office-file.mjs'
 import { changeText, listTexts, redrawDiagrams, renewCopies } from './office-texts.mjs'
@@ -16,7 +16,8 @@ import { readStrings } from './workbook.mjs'
 const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
          [--empty]                                                   also the places of a form that are still free
        node texts.mjs apply FILE TEXTS.json … --out NEW_FILE            writes back those that differ
-       node texts.mjs replace FILE CHANGES.json --out NEW_FILE          CHANGES.json: { "old text": "new text", … }`
+       node texts.mjs replace FILE CHANGES.json --out NEW_FILE          CHANGES.json: { "old text": "new text", … }
+         [--parts]                                                   also within longer words and numbers`
 
 const SHOWN_RESULTS = 20
 
@@ -25,7 +26,12 @@ run(
   {
     names: ['list, apply or replace', 'FILE'],
     most: Number.POSITIVE_INFINITY,
-    options: { out: { type: 'string' }, size: { type: 'string' }, empty: { type: 'boolean' } },
+    options: {
+      out: { type: 'string' },
+      size: { type: 'string' },
+      empty: { type: 'boolean' },
+      parts: { type: 'boolean' },
+    },
   },
   async (options, [action, path, ...lists]) => {
     const kind = extname(path).slice(1).toLowerCase()
@@ -44,7 +50,8 @@ run(
     const wanted = Object.assign({}, ...(await Promise.all(lists.map((list) => readJson(resolve(list))))))
     const before = texts.map(({ pieces }) => pieces.join(''))
     const cellTexts = kind === 'xlsx' ? readStrings(office) : []
-    const count = action === 'apply' ? apply(texts, wanted) : replace(texts, wanted)
+    const { count, lines = [] } =
+      action === 'apply' ? { count: apply(texts, wanted) } : replace(texts, wanted, options.parts)
     if (!count) throw new Refusal('Nothing would change, so no file was written.')
     renewCopies(office, kind)
     const inDiagrams = texts.flatMap(({ key, pieces }, index) =>
@@ -60,6 +67,7 @@ run(
     }
     await writeResult(out, office.toBytes(), options.replace)
     console.log(`Written: ${out} (${count} texts changed, ${Math.max(0, shown.length - count)} as they were)`)
+    for (const line of lines) console.log(line)
     if (others.length) {
       console.log(
         `These results are others than before. Where a formula looks for a text that has changed, mend it with the skill "spreadsheets":\n${others.slice(0, SHOWN_RESULTS).join('\n')}`,
@@ -108,49 +116,70 @@ function apply(texts, wanted) {
 }
 
 /**
- * Also where a text runs over several looks: what the new one has in common with the old one keeps them. From the beginning to
- * the end, so that "buyer" and "seller" can take each other's places.
+ * Also where a text runs over several looks: what the new one has in common with the old one keeps them. All places are found
+ * first, so that "buyer" and "seller" can take each other's. Answers how many texts have changed, and what to say of it.
  */
-function replace(texts, wanted) {
+function replace(texts, wanted, hasParts) {
   if (Object.hasOwn(wanted, ''))
     throw new Refusal('An empty text cannot be replaced. Remove it from the changes.')
   const changes = Object.entries(wanted).map(([old, value]) => ({
     old,
-    typed: asTyped(old),
     value: String(value),
+    shown: [],
+    /** The longer words and numbers of which it is a part. */
+    longer: new Set(),
   }))
-  const changed = new Set()
-  const found = new Set()
+  let count = 0
   for (const text of texts) {
-    for (let from = 0; ; ) {
-      const next = findFirst(asTyped(text.pieces.join('')), changes, from)
-      if (!next) break
-      const { start, old, value } = next
-      changeText(text, exchange(text.pieces, start, old, value))
-      from = start + value.length
-      changed.add(text)
-      found.add(old)
-    }
+    const [whole, breaks] = [text.pieces.join(''), findBreaks(text)]
+    const found = changes
+      .flatMap((change) => findWords(whole, change.old, breaks).map((place) => ({ ...place, change })))
+      // Of two that begin at the same place, the longer one is meant.
+      .toSorted((one, other) => one.start - other.start || other.end - one.end)
+    const places = []
+    for (const place of found.filter((each) => hasParts || !each.whole))
+      if (place.start >= (places.at(-1)?.end ?? 0)) places.push(place)
+    for (const { start, end, change, whole: word } of found)
+      if (!places.some((place) => place.start < end && start < place.end)) change.longer.add(`"${word}"`)
+    if (!places.length) continue
+    for (const place of places) place.change.shown.push(showPlace(whole, place))
+    const exchangeAt = (pieces, { start, change }) => exchange(pieces, start, change.old, change.value)
+    changeText(text, places.reduceRight(exchangeAt, text.pieces))
+    count += 1
   }
-  const missing = Object.keys(wanted).filter((old) => !found.has(old))
+  const missing = changes.filter(({ shown }) => !shown.length)
   if (missing.length) {
+    const lines = missing.map(
+      ({ old, longer }) => `"${old}"${longer.size ? `, only as a part of ${firstOf([...longer])}` : ''}`,
+    )
     throw new Refusal(
-      `Not found in the file, so nothing was written: ${missing.map((old) => `"${old}"`).join(', ')}. Look for the exact text with "texts.mjs list".`,
+      `Not found in the file, so nothing was written: ${lines.join('; ')}. Take the exact words from "texts.mjs list", and whole ones; --parts also finds parts of them.`,
     )
   }
-  return changed.size
+  const lines = changes.flatMap(({ old, value, shown }) => [
+    `"${old}" → "${value}", places: ${shown.length}`,
+    ...shown.slice(0, MOST_SHOWN).map((place) => `- ${place}`),
+  ])
+  const left = [...new Set(changes.flatMap(({ longer }) => [...longer]))]
+  if (left.length)
+    lines.push(`Left as they were: ${firstOf(left)}. If you mean them, too, name them whole, or add --parts.`)
+  return { count, lines }
 }
 
-/** Of two that begin at the same place, the longer one is meant. */
-function findFirst(text, changes, from) {
-  let first
-  for (const change of changes) {
-    const start = text.indexOf(change.typed, from)
-    const isLater =
-      first && (start > first.start || (start === first.start && change.old.length <= first.old.length))
-    if (start >= 0 && !isLater) first = { start, ...change }
-  }
-  return first
+const firstOf = (words) => words.slice(0, MOST_SHOWN).join(', ') + (words.length > MOST_SHOWN ? ', …' : '')
+
+/** Whoever needs all reads the new file. */
+const MOST_SHOWN = 20
+
+/** Where a tab or the like stands between two pieces of a text. */
+function findBreaks({ groups }) {
+  let place = 0
+  return new Set(
+    groups.flatMap(({ text, isApart }) => {
+      place += text.length
+      return isApart ? [place - text.length] : []
+    }),
+  )
 }
 
 const WORD = /(?:(?!\p{Script=Han})[\p{L}\p{N}])+|./gsu

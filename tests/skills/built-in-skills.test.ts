@@ -450,6 +450,53 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'words and numbers are found whole, unless their parts are asked for',
+    files: {
+      'a.md':
+        'Pallet: (100 €), crane: 1.100 €, 1 100 € or 1’**100 €**. The mail and its e-mail. Mr Hill, Ms Hillman. 共100 €。北京市。',
+      'new.json': '{ "100 €": "120 €", "mail": "post", "Hill": "Dale", "北京": "上海" }',
+      'parts.json': '{ "Hill": "Dale" }',
+      'wrong.json': '[{ "text": "00 €", "change": "1 €" }]',
+      'notes.json': '[{ "text": "100 €", "occurrence": 2, "change": "1 €" }]',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'a.md', '--out', 'a.docx'],
+      ['word-documents/review.mjs', 'a.docx', 'notes.json', '--out', 'reviewed.docx'],
+    ],
+    look: async () => {
+      const replace = ['word-documents/shared/texts.mjs', 'replace']
+      return [
+        (await use([...replace, 'a.docx', 'new.json', '--out', 'b.docx'])).split('\n').slice(1, -1),
+        await wordText('b.docx'),
+        await use([...replace, 'b.docx', 'parts.json', '--parts', '--out', 'c.docx']),
+        await use(['word-documents/review.mjs', 'a.docx', 'wrong.json', '--out', 'd.docx']).catch(
+          ({ stderr }) => stderr,
+        ),
+        await use(['word-documents/read.mjs', 'reviewed.docx', '--changes']),
+      ]
+    },
+    expected: [
+      [
+        '"100 €" → "120 €", places: 2',
+        '- Pallet: ([100 €]), crane: 1.100 €, 1 100 € or…',
+        '- …Mr Hill, Ms Hillman. 共[100 €]。北京市。',
+        '"mail" → "post", places: 1',
+        '- …€, 1 100 € or 1’100 €. The [mail] and its e-mail. Mr Hill, Ms…',
+        '"Hill" → "Dale", places: 1',
+        '- …The mail and its e-mail. Mr [Hill], Ms Hillman. 共100 €。北京市。',
+        '"北京" → "上海", places: 1',
+        '- …Mr Hill, Ms Hillman. 共100 €。[北京]市。',
+        'Left as they were: "1.100 €", "1 100 €", "1’100 €", "e-mail", "Hillman". If you mean them, too, name them whole, or add --parts.',
+      ],
+      [
+        'Pallet: (120 €), crane: 1.100 €, 1 100 € or 1’100 €. The post and its e-mail. Mr Dale, Ms Hillman. 共120 €。上海市。',
+      ],
+      expect.stringContaining('[Hill]man'),
+      expect.stringContaining('"00 €" was not found, only as a part of "100 €"'),
+      expect.stringContaining('共{-100 €-}{+1 €+}。'),
+    ],
+  },
+  {
     name: 'the free cells of a form are filled in, and what is replaced keeps its looks',
     files: {
       'a.md': 'Call **Monday**, noon\n\n|Name||\n|-|-|\n|Town||\n',

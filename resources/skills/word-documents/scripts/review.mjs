@@ -1,8 +1,9 @@
 /** Puts comments and tracked changes into a Word document, as a colleague would who reviews it. */
 import { resolve } from 'node:path'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
-import { asTyped } from './shared/find-words.mjs'
+import { findWords, showPlace } from './shared/find-words.mjs'
 import { openOffice } from './shared/office-file.mjs'
+import { partsWords } from './shared/office-texts.mjs'
 import { find, findAll, findDeep, get, isNamed, textOf } from './shared/xml.mjs'
 import { emptyPart, partType } from './word-styles.mjs'
 
@@ -38,6 +39,7 @@ run(
     for (const place of inOrder.toReversed()) reviewer.mark(place)
     await writeResult(out, office.toBytes(), options.replace)
     console.log(`Written: ${out} (${notes.length} notes)`)
+    for (const { shown } of places) console.log(`- ${shown}`)
   },
 )
 
@@ -47,30 +49,39 @@ function locate(root, { text, comment, change, occurrence = 1 }) {
   if (comment === undefined && change === undefined)
     return { problem: `The note on "${text}" has no comment and no change.` }
   let left = occurrence
+  const longer = new Set()
   for (const paragraph of findDeep(root, 'p')) {
-    const whole = asTyped(
-      runsOf(paragraph)
-        .map((each) => each.text)
-        .join(''),
-    )
-    const words = asTyped(text)
-    for (let start = whole.indexOf(words); start >= 0; start = whole.indexOf(words, start + 1)) {
-      left -= 1
-      if (!left) return { paragraph, start, end: start + text.length }
+    const breaks = new Set()
+    const words = runsOf(paragraph, breaks)
+      .map((each) => each.text)
+      .join('')
+    for (const place of findWords(words, text, breaks)) {
+      if (place.whole) longer.add(`"${place.whole}"`)
+      else left -= 1
+      if (!left) return { paragraph, ...place, shown: showPlace(words, place) }
     }
   }
+  const others = longer.size ? `, only as a part of ${[...longer].join(', ')}` : ''
   return {
-    problem: `"${text}" was not found${occurrence > 1 ? ` ${occurrence} times` : ''}. Copy the words exactly from the document, without marks such as **, and from one paragraph only.`,
+    problem: `"${text}" was not found${occurrence > 1 ? ` ${occurrence} times` : ''}${others}. Copy the words exactly from the document, without marks such as **, and from one paragraph only.`,
   }
 }
 
-/** The runs of a paragraph that show text, each with where it stands. What is deleted already is no text any more. */
-function runsOf(paragraph) {
+/**
+ * The runs of a paragraph that show text, each with where it stands. What is deleted already is no text any more. `breaks` gets
+ * the places at which something else stands between two texts.
+ */
+function runsOf(paragraph, breaks = new Set()) {
   const runs = []
+  let place = 0
   const walk = (parent) => {
     for (const child of parent.children) {
       if (typeof child === 'string' || isNamed(child, 'del') || isNamed(child, 'moveFrom')) continue
       if (isNamed(child, 'r')) {
+        for (const each of child.children) {
+          if (isNamed(each, 't')) place += textOf(each).length
+          else if (partsWords(each)) breaks.add(place)
+        }
         const text = findAll(child, 't').map(textOf).join('')
         if (text) runs.push({ run: child, parent, text })
       } else if (!['pPr', 'txbxContent', 'AlternateContent'].some((name) => isNamed(child, name))) walk(child)
