@@ -1,4 +1,5 @@
 /** The paragraphs of an office file, each as the texts that have a look of their own in it. */
+import { readChoice, writeChoice } from './word-choices.mjs'
 import { find, findAll, findDeep, get, isNamed, textOf, writeXml } from './xml.mjs'
 
 const PARTS = {
@@ -143,6 +144,9 @@ function groupRuns(paragraph) {
         }
         last.nodes.push(child)
         last.text += textOf(child)
+      } else if (isNamed(child, 'fldChar') && readChoice(child) !== undefined) {
+        groups.push({ nodes: [], text: readChoice(child), write: (text) => writeChoice(child, text) })
+        last = undefined
       } else if (BETWEEN.some((name) => isNamed(child, name))) {
         last = undefined
         isApart ||= partsWords(child)

@@ -4,9 +4,10 @@
  * the signs of symbol fonts, and passes over none of them.
  */
 import { basename } from 'node:path'
+import { readChoice } from './word-choices.mjs'
 import { writeFormula } from './word-formulas.mjs'
 import { signOf } from './word-signs.mjs'
-import { find, findAll, findDeep, get, isNamed, localName, textOf } from './xml.mjs'
+import { find, findAll, findDeep, get, isNamed, isSwitchedOn, localName, textOf } from './xml.mjs'
 
 /** They stand around text and say something about it. */
 const AROUND = ['dir', 'bdo', 'smartTag', 'customXml', 'fldSimple']
@@ -67,8 +68,10 @@ export function makePlain(office, part) {
           return [say(signOf(get(child, 'font'), Number.parseInt(get(child, 'char'), 16)))]
         case 'ptab':
           return [like(root, 'tab', [])]
-        case 'fldChar':
-          return [...filledIn(child).map(say), child]
+        case 'fldChar': {
+          const choice = readChoice(child)
+          return choice ? [say(choice), child] : [child]
+        }
         case 'ruby':
           return findAll(find(child, 'rubyBase'), 'r')
             .flatMap((base) => plainRun(base, boxes))
@@ -133,22 +136,6 @@ function bestOf(element) {
 const isElement = (node) => typeof node === 'object'
 
 const CONTENT = ['txbxContent', 'pic', 'imagedata', 'chart', 'relIds', 't', 'textpath']
-
-/** What was chosen in the fields of older forms. */
-function filledIn(field) {
-  const data = find(field, 'ffData')
-  const box = find(data, 'checkBox')
-  if (box) return [isSwitchedOn(box, find(box, 'checked') ? 'checked' : 'default') ? '☒' : '☐']
-  const list = find(data, 'ddList')
-  const chosen = Number(get(find(list, 'result') ?? find(list, 'default'), 'val') ?? 0)
-  const entry = get(findAll(list, 'listEntry')[chosen], 'val')
-  return entry ? [entry] : []
-}
-
-export function isSwitchedOn(settings, name) {
-  const found = find(settings, name)
-  return found !== undefined && !['0', 'false', 'none', 'off'].includes(get(found, 'val'))
-}
 
 function* findOuter(element, name) {
   for (const child of element.children) {

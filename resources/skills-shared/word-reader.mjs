@@ -1,8 +1,8 @@
 /** Writes what a Word document says as Markdown. Text stays as it was typed, since people read it, too. */
 import { basename, join } from 'node:path'
 import { createParagraphs } from './word-paragraphs.mjs'
-import { isSwitchedOn, makePlain } from './word-plain.mjs'
-import { find, findAll, findDeep, get, isNamed, textOf } from './xml.mjs'
+import { makePlain } from './word-plain.mjs'
+import { find, findAll, findDeep, get, isNamed, isSwitchedOn, textOf } from './xml.mjs'
 
 /**
  * `showsChanges` marks tracked changes; otherwise all count as accepted. `pictures` is the folder in which they lie.

@@ -107,5 +107,11 @@ export function get(element, name) {
   return key && element.attributes[key]
 }
 
+/** Bold, hidden and the like in Word documents: there, and not said to be off. */
+export function isSwitchedOn(settings, name) {
+  const found = find(settings, name)
+  return found !== undefined && !['0', 'false', 'none', 'off'].includes(get(found, 'val'))
+}
+
 export const textOf = (node) =>
   typeof node === 'string' ? node : (node?.children ?? []).map(textOf).join('')

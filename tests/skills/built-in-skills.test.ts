@@ -158,6 +158,22 @@ function wordForm(): Buffer {
   return packOffice(parts)
 }
 
+/** A box and a list, as Word wrote them into forms before 2007. */
+const OLD_FORM = packOffice({
+  '[Content_Types].xml': '<Types/>',
+  '_rels/.rels':
+    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
+  'word/document.xml': `<w:document xmlns:w="w"><w:body>${[
+    '<w:checkBox><w:default w:val="0"/></w:checkBox>',
+    '<w:ddList><w:listEntry w:val="Choose"/><w:listEntry w:val="Club"/></w:ddList>',
+  ]
+    .map(
+      (data) =>
+        `<w:p><w:r><w:t>I am </w:t><w:fldChar w:fldCharType="begin"><w:ffData>${data}</w:ffData></w:fldChar><w:fldChar w:fldCharType="end"/></w:r></w:p>`,
+    )
+    .join('')}</w:body></w:document>`,
+})
+
 /** A diagram, and the drawing of itself that it keeps. */
 const DIAGRAM = packOffice({
   '[Content_Types].xml': '<Types/>',
@@ -494,6 +510,35 @@ const CASES: Case[] = [
       expect.stringContaining('[Hill]man'),
       expect.stringContaining('"00 €" was not found, only as a part of "100 €"'),
       expect.stringContaining('共{-100 €-}{+1 €+}。'),
+    ],
+  },
+  {
+    name: 'boxes and lists of older forms are filled in',
+    files: {
+      'a.docx': OLD_FORM,
+      'new.json': '{ "document 1": ["I am ", "☒"], "document 2": ["I am ", "Club"] }',
+      'wrong.json': '{ "document 2": ["I am ", "Firm"] }',
+    },
+    commands: [
+      ['word-documents/shared/texts.mjs', 'list', 'a.docx', '--out', 'texts.json'],
+      ['word-documents/shared/texts.mjs', 'apply', 'a.docx', 'new.json', '--out', 'b.docx'],
+    ],
+    look: async () => [
+      JSON.parse(await text('texts.json')),
+      await use(['word-documents/read.mjs', 'b.docx']),
+      await use([
+        'word-documents/shared/texts.mjs',
+        'apply',
+        'a.docx',
+        'wrong.json',
+        '--out',
+        'c.docx',
+      ]).catch(({ stderr }) => stderr),
+    ],
+    expected: [
+      { 'document 1': ['I am ', '☐'], 'document 2': ['I am ', 'Choose'] },
+      'I am ☒\n\nI am Club\n',
+      expect.stringContaining('"Firm" cannot be chosen here, only "Choose", "Club"'),
     ],
   },
   {
