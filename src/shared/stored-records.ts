@@ -22,6 +22,7 @@ export interface SessionRow {
   model_id: string | null
   ssh_connection_id: string | null
   plan_mode: number | null
+  holds_chat: number | null
   message_count: number
 }
 
@@ -41,6 +42,7 @@ export const sessionColumns = {
   providerId: 'provider_id',
   modelId: 'model_id',
   planMode: flag('plan_mode'),
+  holdsChat: flag('holds_chat'),
 } as const
 
 export type NewSession = NewRecord<RecordOf<SessionRow, typeof sessionColumns>>

@@ -35,7 +35,8 @@ const TABLES = `
     provider_id TEXT,
     model_id TEXT,
     ssh_connection_id TEXT,
-    plan_mode INTEGER
+    plan_mode INTEGER,
+    holds_chat INTEGER
   );
   CREATE TABLE IF NOT EXISTS messages (
     id TEXT PRIMARY KEY,
@@ -193,6 +194,7 @@ const LATER_COLUMNS: [table: string, column: string, type?: 'INTEGER'][] = [
   ['sessions', 'chat_person'],
   ['cron_runs', 'working_folder'],
   ['cron_runs', 'steps'],
+  ['sessions', 'holds_chat', 'INTEGER'],
 ]
 
 const INDEXES = `

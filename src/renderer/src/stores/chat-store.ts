@@ -79,6 +79,8 @@ export interface ChatActions extends MessageActions {
   /** Null stands for the conversation that is yet to begin. */
   setPlanMode(sessionId: string | null, isOn: boolean): void
   togglePinSession(sessionId: string): void
+  /** Strangers' words have come into it, whoever has read them. */
+  noteChat(sessionId: string): void
 }
 
 export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) => {
@@ -202,7 +204,8 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
       database.clearMessages(sessionId)
       // That of a bot goes on being called like its chat.
       const isNamedAnew = find(sessionId)?.pluginId === undefined
-      editSession(sessionId, { ...(isNamedAnew && { title: UNTITLED }), updatedAt: Date.now() })
+      const begun = { holdsChat: false, updatedAt: Date.now() }
+      editSession(sessionId, { ...(isNamedAnew && { title: UNTITLED }), ...begun })
       dropSideData(sessionId)
     },
 
@@ -255,6 +258,9 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
     togglePinSession(id) {
       const session = find(id)
       editSession(id, { pinned: session !== undefined && !session.pinned })
+    },
+    noteChat(id) {
+      if (!find(id)?.holdsChat) editSession(id, { holdsChat: true })
     },
 
     ...createMessageActions(set, edits),

@@ -50,6 +50,7 @@ async function removeForAWhile(
             const since = chat.getSessionMessages(sessionId)
             chat.replaceSessionMessages(sessionId, [...session.messages, ...since])
             chat.updateSessionTitle(sessionId, session.title)
+            if (session.holdsChat) chat.noteChat(sessionId)
           } else chat.restoreSession(session, isBehind)
           bringBackSideData()
           const waitingSince = getPendingSessionMessages(sessionId)

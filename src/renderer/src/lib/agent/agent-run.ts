@@ -84,7 +84,8 @@ function beginTask(run: AgentRun): void {
 function contextOf({ session, signal }: AgentRun): ToolContext {
   const { id: sessionId, workingFolder, sshConnectionId } = session
   const showBeside = (show: () => void) => showIn(sessionId, show)
-  return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient, showBeside }
+  const noteChat = () => useChatStore.getState().noteChat(sessionId)
+  return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient, showBeside, noteChat }
 }
 
 /** Only the user allows a call. */

@@ -8,8 +8,12 @@ import { toolRegistry } from '../agent/tool-registry.ts'
  * agent does there may be what they want.
  */
 export function holdsChat(sessionId = ''): boolean {
-  const { pluginId, messages = [] } = findSession(useChatStore.getState(), sessionId) ?? {}
+  const session = findSession(useChatStore.getState(), sessionId)
+  if (!session) return false
+  const { pluginId, messages } = session
   const isCopied = messages.some(({ source }) => source === 'bot')
+  // Earlier versions have noted it nowhere else.
   const calls = messages.flatMap(blocksOf).filter((block) => block.type === 'tool_use')
-  return pluginId !== undefined || isCopied || calls.some(({ name }) => toolRegistry.get(name)?.readsChat)
+  const hasRead = session.holdsChat || calls.some(({ name }) => toolRegistry.get(name)?.readsChat)
+  return pluginId !== undefined || isCopied || hasRead
 }

@@ -31,7 +31,7 @@ export function isCandidate(value: unknown): value is Candidate {
 
 /** `takenIds`: the messages of other conversations, which this one must not take away. Grows by its own. */
 export function toSession(candidate: Candidate, takenIds: Set<string>, now: number): Session {
-  const { title, mode, createdAt, updatedAt, pinned, planMode, ...rest } = candidate
+  const { title, mode, createdAt, updatedAt, pinned, planMode, holdsChat, ...rest } = candidate
   for (const field of BOT_FIELDS) delete rest[field]
   for (const field of TEXTS) if (typeof rest[field] !== 'string') delete rest[field]
   const messages = readEarlierRecords(
@@ -44,6 +44,7 @@ export function toSession(candidate: Candidate, takenIds: Set<string>, now: numb
     mode: MODES.includes(mode) ? (mode as Session['mode']) : 'chat',
     pinned: pinned === true,
     planMode: planMode === true,
+    holdsChat: holdsChat === true,
     createdAt: toTime(createdAt, now),
     updatedAt: toTime(updatedAt, now),
     messages,

@@ -1,10 +1,12 @@
 /** Agents make and change scheduled jobs, which the host keeps. From a bot's chat, only those that were made there. */
-import type { CronJob, CronJobPatch } from '#shared/services/jobs.ts'
+import type { CronJob, CronJobPatch, JobMaker } from '#shared/services/jobs.ts'
 import { failure, orThrow } from '../../base/ipc/or-failed.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { findPlugin } from '../bots/caller.ts'
+import { withoutOwnTags } from '../bots/outside-text.ts'
 import { isOfChat } from '../jobs/maker.ts'
 import { removeJob, tellRemoved } from '../jobs/remove-job.ts'
 import { askAboutEach } from './ask-about-each.ts'
@@ -177,12 +179,12 @@ const cronListHandler: ToolHandler = {
     const jobId = given(input.jobId)
     if (jobId) {
       const { nextAt, ...job } = await findOwn(jobId, context)
-      return JSON.stringify({ ...job, ...tellNext(nextAt) })
+      return withoutOwnTags(JSON.stringify({ ...job, ...tellMaker(job, context), ...tellNext(nextAt) }))
     }
     const jobs = await listOwn(context)
     if (!jobs.length) return JSON.stringify({ total: 0, jobs: [], message: 'No cron jobs scheduled.' })
     const listed = jobs.map(({ id, name, schedule, prompt, agentId, ...job }) => ({
-      ...{ id, name, schedule, prompt: prompt.slice(0, LISTED_PROMPT), agentId },
+      ...{ id, name, ...tellMaker(job, context), schedule, prompt: prompt.slice(0, LISTED_PROMPT), agentId },
       ...{
         enabled: job.enabled,
         scheduled: job.scheduled,
@@ -192,7 +194,7 @@ const cronListHandler: ToolHandler = {
       ...tellNext(job.nextAt),
       lastFiredAt: job.lastFiredAt ? new Date(job.lastFiredAt).toISOString() : null,
     }))
-    return JSON.stringify({ total: jobs.length, jobs: listed })
+    return withoutOwnTags(JSON.stringify({ total: jobs.length, jobs: listed }))
   },
 }
 
@@ -209,6 +211,14 @@ async function findOwn(jobId: string, context: ToolContext): Promise<CronJob> {
   const job = (await listOwn(context)).find(({ id }) => id === jobId)
   if (!job) throw failure('noJob', `Job "${jobId}" not found`)
   return job
+}
+
+/** What people of a chat have planned stands in their words, which are no wish of the user. To them, all jobs are their own. */
+function tellMaker(job: JobMaker, { bot, noteChat }: ToolContext): { madeBy?: string } {
+  if (bot) return {}
+  if (!isOfChat(job)) return { madeBy: 'the user' }
+  noteChat?.()
+  return { madeBy: `people in a chat of the bot "${findPlugin(job.pluginId)?.name ?? job.pluginId}"` }
 }
 
 /** As the user's clock will show it, so that a wrong hour is noticed at once. */

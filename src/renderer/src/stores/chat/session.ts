@@ -37,6 +37,8 @@ export interface Session {
   modelId?: string
   /** Its agent plans, and changes nothing until the user says so. */
   planMode?: boolean
+  /** An agent has read there what strangers have written, or somebody has for it. */
+  holdsChat?: boolean
 }
 
 /** Until a title is generated or typed. */
@@ -74,10 +76,10 @@ export function newSession(mode: WorkMode, choice: Partial<Session>): Session {
  * of their own.
  */
 export function copySession(source: Session, title: string): Session {
-  const { icon, mode, workingFolder, sshConnectionId, providerId, modelId, planMode } = source
+  const { icon, mode, workingFolder, sshConnectionId, providerId, modelId, planMode, holdsChat } = source
   const messages = source.messages.map((message) => ({ ...endInterrupted(message), id: nanoid() }))
   return {
-    ...newSession(mode, { providerId, modelId, planMode }),
+    ...newSession(mode, { providerId, modelId, planMode, holdsChat }),
     title,
     icon,
     // On this machine, a server's folder would be another one, or none.

@@ -40,6 +40,7 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
         )
       if (plugin?.tools?.[name] === false) throw new Error(`Tool "${name}" is disabled for this plugin.`)
       const answer = JSON.stringify(await run(input, context, pluginId))
+      if (!does) context.noteChat?.()
       // What has changed something must not look as if it had failed.
       return does ? answer : checkLength(answer, 'Ask for fewer at a time.')
     },
