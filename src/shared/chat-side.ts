@@ -15,10 +15,10 @@ export function keepChatMessages<Row extends Message>(rows: Row[], isResults: (r
     if (source === 'chat_summary') return true
     // The other summaries know both sides, and jobs may come from anywhere.
     if (role === 'system' || source === 'summary' || source === 'job') return false
+    // Either agent may go on behind a word of the other. What tools have answered belongs to the one before.
+    if (role === 'assistant') isFromChat = source === 'bot'
     // Teams work there for the chat alone.
-    if (role === 'user' && !isResults(row)) isFromChat = source === 'bot' || source === 'team'
-    // It may go on after its owner has asked something in between, or say by itself what came of a job.
-    if (role === 'assistant' && source === 'bot') isFromChat = true
+    else if (!isResults(row)) isFromChat = source === 'bot' || source === 'team'
     return isFromChat
   })
 }

@@ -207,7 +207,7 @@ test('what somebody in a chat asks the application itself is answered to the let
   })
   await add(0, { source: 'bot' })
   const words = { type: 'text', text: 'Let me look.' }
-  await add(1, { role: 'assistant', content: JSON.stringify([thought, words]), usage })
+  await add(1, { role: 'assistant', source: 'bot', content: JSON.stringify([thought, words]), usage })
   await add(2, { content: JSON.stringify([result]) })
   // Another answer to it was replaced.
   const replaced = JSON.stringify({ inputTokens: 1000, outputTokens: 500 })

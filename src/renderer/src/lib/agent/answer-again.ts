@@ -5,8 +5,9 @@ import { findLeftBehind } from './left-behind.ts'
 import { seeBeside } from './prompt/written-beside.ts'
 import { removalBehindSteps, removalOf } from './removal.ts'
 import { abortSession } from './run-control.ts'
-import { hasActiveSessionRun } from './runs.ts'
+import { hasActiveSessionRun, stopRun, whenSessionRests } from './runs.ts'
 import { beginTurn, noteUser } from './send-message.ts'
+import { isAnsweringChat, listAtDesk } from './side.ts'
 import { prepareTurn } from './turn.ts'
 import { wordDifferently } from './user-message.ts'
 
@@ -21,7 +22,8 @@ export async function retryLastMessage(): Promise<void> {
   noteUser(activeSessionId)
   // What the people of a bot's chat have read stays said: the answer goes on from there.
   const isForChat = messages[asked]?.source === 'bot'
-  beginTurn(turn, undefined, isForChat ? new Map() : removalBehindSteps(messages.slice(asked + 1)))
+  const answer = listAtDesk(turn.session, messages.slice(asked + 1))
+  beginTurn(turn, undefined, isForChat ? new Map() : removalBehindSteps(answer))
 }
 
 /**
@@ -33,12 +35,17 @@ export async function editAndResend(text: string, messageId?: string): Promise<b
   const beside = activeSessionId ? seeBeside(activeSessionId) : undefined
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
   if (!turn) return false
+  // While the user was writing, somebody in the chat of a bot may have asked something.
+  if (isAnsweringChat(activeSessionId))
+    await new Promise<void>((resolve) => whenSessionRests(activeSessionId, () => resolve()))
   const index = getSessionMessages(activeSessionId).findLastIndex(
     (message) => isRealUserMessage(message) && message.id === (messageId ?? message.id),
   )
   if (index < 0) return false
-  abortSession(activeSessionId)
-  const replaced = getSessionMessages(activeSessionId).slice(index)
+  // A team there works for the chat.
+  if (turn.session.pluginId !== undefined) stopRun(activeSessionId, 'stopped')
+  else abortSession(activeSessionId)
+  const replaced = listAtDesk(turn.session, getSessionMessages(activeSessionId).slice(index))
   const [asked] = replaced
   if (!asked) return false
   noteUser(activeSessionId)

@@ -4,10 +4,12 @@
  */
 import { isReplaced, isSummary } from '../../base/api/context.ts'
 import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { findSession } from '../../stores/chat/state.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useTaskStore } from '../../stores/task-store.ts'
 import { hasBegun, listRemoved, type Removal, removalOf, without } from './removal.ts'
+import { listAtDesk, type Work } from './side.ts'
 import { mergeUsage } from './usage.ts'
 
 /**
@@ -16,13 +18,15 @@ import { mergeUsage } from './usage.ts'
  */
 const replaced = new Map<string, Removal>()
 
-export function replaceOnceBegun(sessionId: string, answerId: string, removal: Removal): void {
+export function replaceOnceBegun({ session, side }: Work, answerId: string, removal: Removal): void {
+  const { id: sessionId } = session
   // An answer that has never begun leaves to the next one what it was to replace.
   const inherited = [...removal.keys()].flatMap((id) => [...(replaced.get(id) ?? [])])
   if (removal.size) replaced.set(answerId, new Map([...inherited, ...removal]))
   // With it goes at once why it has not: there may be many attempts until the network is back.
   const all = useChatStore.getState().getSessionMessages(sessionId)
-  remove(sessionId, removalOf(all.slice(all.findLastIndex(hasBegun) + 1)))
+  const blank = all.slice(all.findLastIndex(hasBegun) + 1)
+  remove(sessionId, removalOf(side === 'chat' ? blank : listAtDesk(session, blank)))
 }
 
 /** What the model answers: all but the answer itself and what that replaces. */
@@ -54,7 +58,8 @@ function listTasks(messages: UnifiedMessage[]): string[] {
 
 /** The first of it is about to be shown. */
 export function removeReplaced(sessionId: string, answerId: string): void {
-  const messages = useChatStore.getState().getSessionMessages(sessionId)
+  const session = findSession(useChatStore.getState(), sessionId)
+  const messages = session ? listAtDesk(session, session.messages) : []
   const removal = [...(replaced.get(answerId) ?? []), ...removalOf(findEarlierWords(messages, answerId))]
   replaced.delete(answerId)
   remove(sessionId, new Map(removal))
@@ -66,6 +71,8 @@ export function removeReplaced(sessionId: string, answerId: string): void {
  */
 function findEarlierWords(messages: UnifiedMessage[], answerId: string): UnifiedMessage[] {
   const answerAt = messages.findLastIndex(({ id }) => id === answerId)
+  // It is one for the chat of a bot.
+  if (answerAt < 0) return []
   const before = messages.slice(0, messages.slice(0, answerAt).findLastIndex(isQuestion))
   // The new answer may have begun with a summary, and jobs bring their results at any time.
   const mayStandBetween = (message: UnifiedMessage) => isSummary(message) || message.source === 'job'

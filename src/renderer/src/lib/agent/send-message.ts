@@ -77,7 +77,7 @@ export function beginTurn(
   const run = startRunBeforeQueue(sessionId)
   store.answerOpenCalls(sessionId)
   const answerId = nanoid()
-  if (replaced) replaceOnceBegun(sessionId, answerId, replaced)
+  if (replaced) replaceOnceBegun(work, answerId, replaced)
   if (question) store.addMessage(sessionId, question)
   store.addMessage(sessionId, {
     id: answerId,

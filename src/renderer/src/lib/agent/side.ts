@@ -1,6 +1,9 @@
+import { keepChatMessages } from '#shared/chat-side.ts'
 import type { PluginSessionTask } from '#shared/services/bots.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { Session } from '../../stores/chat/session.ts'
+import { isToolResults } from '../../stores/chat/transcript.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
 
 /** For whom agents work: the people of a bot's chat, who may be anybody, or whoever sits at the desk, in front of the window. */
 export type Side = 'chat' | 'desk'
@@ -29,4 +32,18 @@ export const answersChat = ({ side }: Pick<Work, 'side'>): boolean => side !== '
 export function findSide({ pluginId }: Session, question: UnifiedMessage | undefined): Side {
   const isOwners = question && (question.source === undefined || question.source === 'queued')
   return pluginId === undefined || isOwners ? 'desk' : 'chat'
+}
+
+/** Without what was said in the chat of a bot, and done for it: that stays, whatever its owner does with his own messages. */
+export function listAtDesk({ pluginId }: Session, messages: UnifiedMessage[]): UnifiedMessage[] {
+  if (pluginId === undefined) return messages
+  const said = new Set(keepChatMessages(messages, isToolResults))
+  return messages.filter((message) => !said.has(message))
+}
+
+/** The run under way writes to the people of the chat. */
+export function isAnsweringChat(sessionId: string): boolean {
+  const { streamingMessages, getSessionMessages } = useChatStore.getState()
+  const answer = getSessionMessages(sessionId).findLast(({ id }) => id === streamingMessages[sessionId])
+  return answer?.source === 'bot'
 }

@@ -1,7 +1,8 @@
 /** The owner of a bot works in the conversation of one of its chats, while people write there. */
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { textsOf } from '#renderer/base/api/messages.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
@@ -42,12 +43,30 @@ async function says(text: string, ...script: Step[][]): Promise<string> {
 }
 
 /** The owner writes in the window. */
-async function asks(text: string, ...script: Step[][]): Promise<ReceivedRequest[]> {
+const asks = (text: string, ...script: Step[][]) =>
+  answers(() => page.parts.sendMessage(text, [], undefined, sessionId), ...script)
+
+/** Answers what the models were sent for it. */
+async function answers(act: () => Promise<unknown>, ...script: Step[][]): Promise<ReceivedRequest[]> {
   const before = page.model.requests.length
   page.model.setScript(script)
-  await page.parts.sendMessage(text, [], undefined, sessionId)
+  await act()
   await rests()
   return page.model.requests.slice(before)
+}
+
+/** What is said in the conversation, as its owner sees it. */
+const said = () =>
+  findSession()
+    ?.messages.flatMap(({ content }) => textsOf(content))
+    .filter(Boolean)
+
+/** The owner allows the next call. */
+async function allows(): Promise<void> {
+  const { useAgentStore } = page.parts
+  const pending = () => useAgentStore.getState().sessionToolCallsCache[sessionId]?.pending[0]
+  await page.soon(() => expect(pending()).toBeDefined())
+  useAgentStore.getState().resolveApproval(pending()?.id ?? '', true, sessionId)
 }
 
 const rests = () =>
@@ -84,4 +103,44 @@ test('no chat reads what the agent of its owner keeps, which works where nobody 
   const read = await says('What is in your files?', ...looks, [{ text: 'Nothing.' }])
   expect(read).toContain('not allow')
   expect(read).not.toContain('Down to 7')
+})
+
+test('another answer to the owner, or his question in other words, takes nothing that was said or ordered in the chat', async () => {
+  const { retryLastMessage, editAndResend } = await import('../agent/answer-again.ts')
+  page.parts.useChatStore.getState().setActiveSession(sessionId)
+  onTestFinished(() => page.parts.useChatStore.getState().setActiveSession(null))
+  const promise = { plugin_id: page.botIds[0], chat_id: chatId, content: 'It comes on Friday.' }
+  const [told] = await Promise.all([
+    asks(
+      'Tell her that it comes on Friday',
+      [{ tool: 'PluginSendMessage', input: promise }],
+      [{ status: 402 }],
+    ),
+    allows(),
+  ])
+  expect(told).toHaveLength(2)
+  expect(texts()).toEqual(['Hello.', 'It comes on Friday.'])
+  const [again] = await answers(retryLastMessage, [{ text: 'She knows what it EARNS.' }])
+  // The step is done, and the model hears that its user still waits.
+  expect(JSON.stringify(again?.body)).toMatch(/PluginSendMessage.*still waits for its answer/)
+  expect(texts()).toEqual(['Hello.', 'It comes on Friday.'])
+
+  await asks('What do we EARN wiht it?', [{ text: 'EARNED: 40 %.' }])
+  await says('I order 5 kg', [{ text: 'Noted: 5 kg.' }])
+  const [edited] = await answers(() => editAndResend('What do we EARN with it?'), [{ text: 'EARNED: 45 %.' }])
+  expect(JSON.stringify(edited?.body)).toMatch(/I order 5 kg.*Noted: 5 kg.*What do we EARN with it/)
+  expect(JSON.stringify(edited?.body)).not.toMatch(/wiht|40 %/)
+  expect(said()).toEqual([
+    ...[
+      'Hello',
+      'Hello.',
+      'Tell her that it comes on Friday',
+      'It comes on Friday.',
+      'She knows what it EARNS.',
+    ],
+    ...['I order 5 kg', 'Noted: 5 kg.', 'What do we EARN with it?', 'EARNED: 45 %.'],
+  ])
+  const read = await says('When does it come?', [{ text: 'On Friday.' }])
+  expect(read).toMatch(/It comes on Friday.*I order 5 kg.*Noted: 5 kg/)
+  expect(read).not.toContain('EARN')
 })

@@ -17,6 +17,7 @@ import { getPendingSessionMessages } from '../agent/pending-messages.ts'
 import { abortSession } from '../agent/run-control.ts'
 import { hasActiveSessionRun, type Run, stopRun, whenSessionRests } from '../agent/runs.ts'
 import { dispatchNextQueuedMessage } from '../agent/send-message.ts'
+import { isAnsweringChat } from '../agent/side.ts'
 import { abortAllTeammates, hasTeammatesAtWork } from '../agent/teams/team-context.ts'
 import { beginAnswer, leaveUnanswered } from './begin-answer.ts'
 import { findPlugin } from './caller.ts'
@@ -287,7 +288,7 @@ export async function stopChats({ pluginId, sessionId, byChat }: StoppedAnswers)
     noteWaiting(id, chat)
     abortAllTeammates(id)
     // What its owner has asked in the window goes on, but where he clears or deletes the conversation himself.
-    if ((sessionId && !byChat) || isChatRun(id)) abortSession(id)
+    if ((sessionId && !byChat) || isAnsweringChat(id)) abortSession(id)
     forget(id, chat)
   }
   await Promise.all([isWorkOver, ...stopped.map(whenStored)])
@@ -299,12 +300,6 @@ export function beginAnew(pluginId: string): void {
   for (const { id } of useChatStore.getState().sessions.filter((session) => session.pluginId === pluginId)) {
     const chat = chats.get(id)
     abortAllTeammates(id)
-    if (chat?.reply && isChatRun(id)) goOnLater(id, chat)
+    if (chat?.reply && isAnsweringChat(id)) goOnLater(id, chat)
   }
-}
-
-function isChatRun(sessionId: string): boolean {
-  const { streamingMessages, getSessionMessages } = useChatStore.getState()
-  const answer = getSessionMessages(sessionId).findLast(({ id }) => id === streamingMessages[sessionId])
-  return answer?.source === 'bot'
 }

@@ -13,15 +13,17 @@ export function readForChat(messages: UnifiedMessage[], { asked }: Work): Unifie
   // Nothing that was said before gets into what instructs all later answers.
   const from = writesMemory ? own.findLastIndex(isQuestion) : 0
   const said = own.slice(from).map(quoteAnswer).map(markSummary)
-  return writesMemory ? said : goOn(said.map(tellTime))
+  return writesMemory ? said : goOn(said.map(tellTime), GO_ON)
 }
 
 /** Also in a copy of such a conversation. */
-export const readForOwner = (messages: UnifiedMessage[]): UnifiedMessage[] =>
-  messages
+export function readForOwner(messages: UnifiedMessage[]): UnifiedMessage[] {
+  const read = messages
     .filter(({ source }) => source !== 'chat_summary')
     .map(quoteAnswer)
     .map(markForOwner)
+  return read.at(-1)?.source === 'bot' ? goOn(read, ANSWER_OWNER) : read
+}
 
 /** People there have the agent write whatever they like. Later ones must not take it for a word of the application. */
 function quoteAnswer(message: UnifiedMessage): UnifiedMessage {
@@ -39,14 +41,17 @@ const markSummary = (message: UnifiedMessage): UnifiedMessage =>
   message.source === 'chat_summary' ? { ...message, source: 'summary' } : message
 
 /** An answer that was cut off is gone on with, and no server takes a conversation that ends in the model's own words. */
-function goOn(messages: UnifiedMessage[]): UnifiedMessage[] {
+function goOn(messages: UnifiedMessage[], content: string): UnifiedMessage[] {
   const last = messages.at(-1)
   if (last?.role !== 'assistant') return messages
-  return [...messages, { ...last, id: `${last.id}-on`, role: 'user', content: GO_ON }]
+  return [...messages, { ...last, id: `${last.id}-on`, role: 'user', content }]
 }
 
 const GO_ON =
   '<system-reminder>\nGo on from there. What you have said stands in the chat.\n</system-reminder>'
+
+const ANSWER_OWNER =
+  '<system-reminder>\nThat was said in the chat. The last message of your user still waits for its answer: go on with it.\n</system-reminder>'
 
 const TIME = new Intl.DateTimeFormat('en-GB', {
   ...{ weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' },

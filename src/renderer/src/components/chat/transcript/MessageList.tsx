@@ -126,6 +126,7 @@ function Messages({ sessionId, visit, onGoTo }: MessagesProps) {
                     data-message={message.id}
                     data-searched={item === searched?.item || undefined}
                     data-replaced={isReplaced(message) || undefined}
+                    data-in-chat={message.source === 'bot' || undefined}
                   >
                     <MessageItem
                       message={message}

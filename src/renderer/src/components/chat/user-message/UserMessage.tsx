@@ -6,6 +6,7 @@ import { formatTokens } from '../../../base/api/usage.ts'
 import { useChatActions } from '../../../hooks/use-chat-actions.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import { useKeptState } from '../../../hooks/use-kept-state.ts'
+import { listAtDesk } from '../../../lib/agent/side.ts'
 import { isRealUserMessage } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { BotIcon } from '../../bots/PluginIcon.tsx'
@@ -115,10 +116,12 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
 
 /** The editor may have stood open while the conversation went on. */
 function hasLaterQuestions(messageId: string): boolean {
-  const messages = useChatStore.getState().getActiveSession()?.messages ?? []
-  const index = messages.findIndex(({ id }) => id === messageId)
-  // What was written in the chat of a bot would go with it too.
-  return messages.slice(index + 1).some((other) => isRealUserMessage(other) || other.source === 'bot')
+  const session = useChatStore.getState().getActiveSession()
+  if (!session) return false
+  const { messages } = session
+  const later = messages.slice(messages.findIndex(({ id }) => id === messageId) + 1)
+  // A copy of a bot's conversation has no chat, and what was written there goes with it too.
+  return listAtDesk(session, later).some((other) => isRealUserMessage(other) || other.source === 'bot')
 }
 
 const extractImages = (content: UnifiedMessage['content']): ImageBlock[] =>
