@@ -1,6 +1,5 @@
-/** Reads formulas: into a tree that can be calculated, and moved to another cell. */
+/** Reads formulas into a tree that can be calculated. */
 import { toColumn } from './cells.mjs'
-import { changeReferences } from './references.mjs'
 
 /** What is not known here is left to the program that opens the file. */
 export class Unknown extends Error {}
@@ -46,29 +45,6 @@ function readSheet(text) {
   const found = SHEET.exec(text)
   return found?.[1]?.replaceAll("''", "'") ?? found?.[2]
 }
-
-/**
- * A place such as "A1:B9" once `count` rows have been inserted before the row `at`. A range that ended right above them
- * grows: a total is to count them. One that lies within a single row is about that row alone.
- */
-export function pushPlace(place, at, count) {
-  const rows = place.match(/\d+/g)?.map(Number)
-  if (!rows) return place
-  const [left, right] = place.match(/[A-Z]+/gi) ?? []
-  const isArea = rows.length > 1 && (rows[0] !== rows[1] || (left && left === right))
-  let index = 0
-  return place.replace(/\d+/g, (text) => {
-    const row = Number(text)
-    index += 1
-    const grows = isArea && index === 2 && row === at - 1
-    return row >= at || grows ? String(row + count) : text
-  })
-}
-
-export const pushFormula = (formula, own, sheet, at, count) =>
-  changeReferences(formula, (place, named) =>
-    (named ?? own).toLowerCase() === sheet.toLowerCase() ? pushPlace(place, at, count) : place,
-  )
 
 function readPlace(found) {
   const { area, cell, columns, lines } = found.groups

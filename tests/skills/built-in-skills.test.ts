@@ -352,6 +352,84 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'a new row belongs to the sums of its workbook, and to no row beside it',
+    files: {
+      'a.json': JSON.stringify({
+        sheets: [
+          {
+            name: 'A',
+            columns: ['', 'Price', { title: 'So far', formula: '=SUM(B$2:B{row})' }, 'Share'],
+            rows: [
+              ['Desk', 100, null, '=B2/SUM($B$2:$B$3)'],
+              ['Lamp', 20, null, '=B3/SUM($B$2:$B$3)'],
+              ['Net', '=SUM(B2:B3)', ''],
+              ['VAT', '=B4*C5', 0.5],
+              ['Total', '=B4+B5', ''],
+            ],
+          },
+          {
+            name: 'B',
+            rows: [['a', 1], ['b', 2], [], ['Sum', '=B1+B2']],
+          },
+          {
+            name: 'C',
+            rows: [
+              ['a', 1],
+              ['c', 4],
+              ['=SUM(B1:B2)', '=COUNTIF(A!A2:A3,"*")'],
+            ],
+          },
+        ],
+      }),
+      'more.json':
+        '{ "append": { "A": [["Shelf", 80]], "B": [["c", 3]], "C": { "after": 1, "rows": [["b", 2]] } } }',
+    },
+    commands: [['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']],
+    look: async () => [
+      await use(['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx']),
+      await sheet('b.xlsx'),
+      await sheet('b.xlsx', 1),
+      await sheet('b.xlsx', 2),
+    ],
+    expected: [
+      expect.stringContaining(
+        'A: row 4, below "Lamp". Counted in D2, D3, B5, C!B3\nAdded: B: row 3, below "b". Counted in B5\nAdded: C: row 2, below "a"\n',
+      ),
+      [
+        [undefined, 'Price', 'So far', 'Share'],
+        ['Desk', '100', '100', '0.5'],
+        ['Lamp', '20', '120', '0.1'],
+        ['Shelf', '80', '200', '0.4'],
+        ['Net', '200'],
+        ['VAT', '100', '0.5'],
+        ['Total', '300'],
+      ],
+      [['a', '1'], ['b', '2'], ['c', '3'], [], ['Sum', '6']],
+      [
+        ['a', '1'],
+        ['b', '2'],
+        ['c', '4'],
+        ['7', '3'],
+      ],
+    ],
+  },
+  {
+    name: 'merged cells hide no new row',
+    files: { 'a.xlsx': await makeWorkbook(), 'more.json': '{ "append": { "Sales": [["Rome", 5]] } }' },
+    commands: [['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx']],
+    look: async () => [
+      (await officePart('b.xlsx', '/xl/worksheets/sheet1.xml')).match(/(?<=mergeCell ref=")[^"]*/g),
+      (await sheet('b.xlsx')).slice(-2),
+    ],
+    expected: [
+      ['A3:A4', 'D4:E6'],
+      [
+        ['Rome', '5.00', '10'],
+        [undefined, '2', '2579'],
+      ],
+    ],
+  },
+  {
     name: 'what a point means in numbers, the rest of their table tells',
     files: {
       'a.csv': 'Monat;Umsatz\nJan;1.250,00\nFeb;980\nMrz;2.000\n',

@@ -3,13 +3,14 @@ import { resolve } from 'node:path'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 import { openOffice } from './shared/office-file.mjs'
 import { renameTableColumns } from './shared/table-heads.mjs'
-import { tellResults } from './tell-results.mjs'
+import { few, tellResults } from './tell-results.mjs'
 import { createWriter } from './workbook-writer.mjs'
 
 const USAGE = `Usage: node edit.mjs FILE.xlsx CHANGES.json --out CHANGED.xlsx
   CHANGES.json, each part if needed:
   { "cells": { "Sheet name": { "B2": 5, "C2": "=B2*2", "D2": { "value": 0.2, "format": "percent", "bold": true }, "E2": null } },
-    "append": { "Sheet name": [["below the last row, above a total", 1], ["and another", 2]] },
+    "append": { "Sheet name": [["below the last row, above a total", 1], ["and another", 2]],
+                "Other sheet": { "after": 5, "rows": [["below row 5", 1]] } },
     "sheets": [new sheets, as for create.mjs] }`
 
 run(
@@ -32,7 +33,11 @@ run(
     const results = writer.finish()
     renameTableColumns(office)
     await writeResult(out, office.toBytes(), options.replace)
-    console.log([`Written: ${out}`, ...places.map((place) => `Added: ${place}`)].join('\n'))
+    console.log(`Written: ${out}`)
+    for (const { place, below, taking } of places) {
+      const where = below ? `, below "${below}"` : ''
+      console.log(`Added: ${place}${where}${taking.length ? `. Counted in ${few(taking)}` : ''}`)
+    }
     tellResults(results)
   },
 )

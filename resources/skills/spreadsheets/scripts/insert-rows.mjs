@@ -1,50 +1,114 @@
-/** Makes room for rows within a sheet. Everything in the workbook that names a place below them moves along. */
-import { pushFormula, pushPlace } from './shared/formula.mjs'
-import { find, findAll, findDeep, get, textOf } from './shared/xml.mjs'
+/** Makes room for rows within a sheet. Everything in the workbook that names a place below them moves along, and sums take them in. */
+import { parseCell, toLetters } from './shared/cells.mjs'
+import { changeReferences } from './shared/references.mjs'
+import { find, findAll, findDeep, get, isNamed, textOf } from './shared/xml.mjs'
 
+/** Answers the cells whose formulas take in the new rows: whatever went down to the row above them. */
 export function insertRows(office, sheets, book, sheet, at, count) {
-  for (const row of findAll(find(sheet.root, 'sheetData'), 'row')) {
-    const number = Number(get(row, 'r'))
-    if (number < at) continue
-    row.attributes.r = String(number + count)
+  const rows = findAll(find(sheet.root, 'sheetData'), 'row')
+  const numberOf = (row) => Number(get(row, 'r'))
+  const above = rows.find((row) => numberOf(row) === at - 1)
+  const isFree = !rows.some(
+    (row) => numberOf(row) >= at && findAll(row, 'c').some((cell) => cell.children.length),
+  )
+  const shift = isFree ? 0 : count
+  for (const row of rows) {
+    if (numberOf(row) < at || isFree) continue
+    row.attributes.r = String(numberOf(row) + count)
     for (const cell of findAll(row, 'c'))
       cell.attributes.r = get(cell, 'r').replace(/\d+/, (text) => Number(text) + count)
   }
-  const push = (element, own) => {
+
+  /** An area within a single row is about that row alone. */
+  const endsAbove = (place) => {
+    const [top, bottom] = place.match(/\d+/g) ?? []
+    const [left, right] = place.match(/[A-Z]+/gi) ?? []
+    return Number(bottom) === at - 1 && left && (top !== bottom || left === right)
+  }
+  const pushPlace = (place, grows) => {
+    const push = (text) => (Number(text) >= at ? String(Number(text) + shift) : text)
+    return grows ? place.replace(/\d+$/, String(at - 1 + count)) : place.replace(/\d+/g, push)
+  }
+  /** Answers whether it takes in the new rows. */
+  const pushFormula = (element, own, isAbove) => {
+    const isHere = (name) => name.toLowerCase() === sheet.name.toLowerCase()
+    let takesIn = false
     const text = textOf(element)
-    if (text) element.children = [pushFormula(text, own, sheet.name, at, count)]
+    const pushed = changeReferences(text, (place, named) => {
+      if (!isHere(named ?? own)) return place
+      // A sum of all rows so far ends in its own row.
+      const grows = endsAbove(place) && !(isAbove && !/\$\d+$/.test(place))
+      takesIn ||= grows
+      return pushPlace(place, grows)
+    })
+    const more = isHere(own) ? continueSum(text, at, count) : ''
+    if (text) element.children = [pushed + more]
+    return takesIn || more !== ''
   }
+
+  const taking = []
   for (const { name, root } of sheets.values()) {
-    for (const kind of ['f', 'formula', 'formula1', 'formula2'])
-      for (const each of findDeep(root, kind)) push(each, name)
+    for (const row of findAll(find(root, 'sheetData'), 'row')) {
+      for (const cell of findAll(row, 'c')) {
+        const formula = find(cell, 'f')
+        if (!formula) continue
+        if (pushFormula(formula, name, row === above))
+          taking.push(`${root === sheet.root ? '' : `${name}!`}${get(cell, 'r')}`)
+        // One that calculates with lists names its own place as well.
+        if (get(formula, 'ref') && root === sheet.root)
+          formula.attributes.ref = pushPlace(get(formula, 'ref'), false)
+      }
+    }
+    for (const child of root.children) {
+      if (typeof child === 'string' || isNamed(child, 'sheetData')) continue
+      for (const kind of ['f', 'formula', 'formula1', 'formula2'])
+        for (const each of findDeep(child, kind)) pushFormula(each, name)
+    }
   }
-  for (const name of findAll(find(book, 'definedNames'), 'definedName')) push(name, '')
+  for (const name of findAll(find(book, 'definedNames'), 'definedName')) pushFormula(name, '')
   for (const part of office.names().filter((name) => /^xl\/charts\/chart\d+\.xml$/.test(name))) {
-    for (const each of findDeep(office.tree(part), 'f')) push(each, '')
+    for (const each of findDeep(office.tree(part), 'f')) pushFormula(each, '')
   }
-  // Merged cells, filters, rules, links.
-  for (const child of sheet.root.children) if (child.name !== 'sheetData') pushRanges(child, at, count)
+
+  /** Filters, rules, links, comments. Merged cells would hide the new rows. */
+  const pushRanges = (element) => {
+    if (typeof element === 'string') return
+    for (const name of ['ref', 'sqref']) {
+      const places = get(element, name)?.split(' ')
+      if (places)
+        element.attributes[name] = places
+          .map((place) => pushPlace(place, endsAbove(place) && !isNamed(element, 'mergeCell')))
+          .join(' ')
+    }
+    element.children.forEach(pushRanges)
+  }
+  for (const child of sheet.root.children) if (!isNamed(child, 'sheetData')) pushRanges(child)
   for (const { type, target } of office.relations(sheet.part)) {
-    if (type === 'table' || type === 'comments') pushRanges(office.tree(target), at, count)
-    if (type === 'drawing') for (const row of findDeep(office.tree(target), 'row')) pushAnchor(row, at, count)
+    if (type === 'table' || type === 'comments') pushRanges(office.tree(target))
+    if (type === 'drawing')
+      for (const row of findDeep(office.tree(target), 'row')) {
+        // Pictures and charts count rows from 0.
+        const number = Number(textOf(row))
+        if (number >= at - 1) row.children = [String(number + shift)]
+      }
   }
+  return taking
 }
 
-function pushRanges(element, at, count) {
-  if (typeof element === 'string') return
-  for (const name of ['ref', 'sqref']) {
-    const places = get(element, name)
-    if (places)
-      element.attributes[name] = places
-        .split(' ')
-        .map((place) => pushPlace(place, at, count))
-        .join(' ')
-  }
-  for (const child of element.children) pushRanges(child, at, count)
+/** The cells of a sum such as "B2+B3+B4". */
+export function readSum(formula) {
+  const cells = formula.split('+').map(parseCell)
+  const [first] = cells
+  const isSum =
+    cells.length > 1 &&
+    first &&
+    cells.every((cell, index) => cell?.column === first.column && cell.row === first.row + index)
+  return isSum ? cells : undefined
 }
 
-/** Pictures and charts count rows from 0. */
-function pushAnchor(row, at, count) {
-  const number = Number(textOf(row))
-  if (number >= at - 1) row.children = [String(number + count)]
+/** What goes behind such a sum if it ends right above the new rows. */
+function continueSum(formula, at, count) {
+  const last = readSum(formula)?.at(-1)
+  if (last?.row !== at - 1) return ''
+  return Array.from({ length: count }, (_, index) => `+${toLetters(last.column)}${at + index}`).join('')
 }

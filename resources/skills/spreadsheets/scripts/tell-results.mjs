@@ -1,5 +1,5 @@
 /** Tells the agent which cells it has to look at. */
-const few = (places) =>
+export const few = (places) =>
   places.slice(0, 12).join(', ') + (places.length > 12 ? ` and ${places.length - 12} more` : '')
 
 export function tellResults({ unknown, errors }) {

@@ -3,18 +3,19 @@
 import { createStyles, EMPTY_STYLES } from './cell-styles.mjs'
 import { drawChart } from './chart.mjs'
 import { measureColumns, widenColumns } from './column-widths.mjs'
-import { insertRows } from './insert-rows.mjs'
+import { insertRows, readSum } from './insert-rows.mjs'
 import { calculateWorkbook } from './shared/calculate-workbook.mjs'
 import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
 import { Refusal } from './shared/command-line.mjs'
 import { Malformed, parseFormula, toStored, Unknown } from './shared/formula.mjs'
 import { newOffice } from './shared/office-file.mjs'
-import { moveFormula } from './shared/references.mjs'
+import { changeReferences, moveFormula } from './shared/references.mjs'
 import {
   calculateWhenOpened,
   createDateTest,
   openSheets,
   partOfType,
+  readCell,
   readString,
 } from './shared/workbook.mjs'
 import { find, findAll, get, isNamed, textOf } from './shared/xml.mjs'
@@ -322,22 +323,25 @@ export function createWriter(office) {
   }
 
   /**
-   * Below the last row that holds something, or before it when it is a total. They look like the row above them, and what
-   * is left out is calculated as there.
+   * Below the last row of the table, or below the row `after`. They look like that one, and what is left out is calculated as there.
    */
-  function appendRows(name, rows) {
+  function appendRows(name, input) {
     const sheet = findSheet(name)
+    const { after, rows, ...others } = Array.isArray(input) ? { rows: input } : input
+    if (!Array.isArray(rows) || !rows.every(Array.isArray))
+      throw new Refusal(`The rows for "${name}" must be lists of cells.`)
+    if (Object.keys(others).length || (after !== undefined && !(Number.isInteger(after) && after > 0)))
+      throw new Refusal(`Say where the rows for "${name}" belong by the number of the row above: "after": 5.`)
     const filled = findAll(dataOf(sheet), 'row').filter((row) =>
       findAll(row, 'c').some((cell) => cell.children.length),
     )
-    const total = findTotal(filled)
-    const hasTotal = total > 1
-    const above = filled.at(hasTotal ? total - 1 : -1)
-    const last = above ? Number(get(above, 'r')) : 0
-    if (hasTotal) insertRows(office, sheets, book, sheet, last + 1, rows.length)
+    const above = after
+      ? filled.findLast((row) => Number(get(row, 'r')) <= after)
+      : filled.at(findTotal(filled, listTotals(sheet)) - 1)
+    const last = after ?? (above ? Number(get(above, 'r')) : 0)
+    const taking = insertRows(office, sheets, book, sheet, last + 1, rows.length)
     const models = new Map(findAll(above, 'c').map((cell) => [parseCell(get(cell, 'r')).column, cell]))
     for (const [index, row] of rows.entries()) {
-      if (!Array.isArray(row)) throw new Refusal(`The rows for "${name}" must be lists of cells.`)
       const number = last + 1 + index
       for (const [column, model] of models) {
         const style = get(model, 's')
@@ -349,22 +353,37 @@ export function createWriter(office) {
       }
       for (const [column, input] of row.entries())
         if (input !== null) setCell(sheet, number, column + 1, input)
+      mergeAlike(sheet, last, number)
     }
-    if (!hasTotal) growTables(sheet, last, rows.length)
     const place = rows.length > 1 ? `rows ${last + 1} to ${last + rows.length}` : `row ${last + 1}`
-    return `${sheet.name}: ${place}${hasTotal ? ', above the total' : ''}`
+    const below = findAll(above, 'c')
+      .map((cell) => readCell(cell, { strings: texts, isDate })?.value)
+      .find((value) => typeof value === 'string')
+    return { place: `${sheet.name}: ${place}`, below, taking }
   }
 
-  function growTables(sheet, last, count) {
-    for (const { type, target } of office.relations(sheet.part)) {
-      if (type !== 'table') continue
-      const table = office.tree(target)
-      const [start, end] = get(table, 'ref').split(':')
-      if (parseCell(end).row !== last || get(table, 'totalsRowCount') === '1') continue
-      const ref = `${start}:${end.replace(/\d+/, '')}${last + count}`
-      for (const each of [table, find(table, 'autoFilter')]) if (each) each.attributes.ref = ref
+  /** Joins the cells of a row that are one in its model, unless that would hide one of them. */
+  function mergeAlike(sheet, model, row) {
+    const merged = find(sheet.root, 'mergeCells')
+    for (const each of findAll(merged, 'mergeCell')) {
+      const [from, to] = get(each, 'ref').split(':').map(parseCell)
+      if (from.row !== model || to.row !== model) continue
+      const isHidden = ({ children }, column) =>
+        children.length && column > from.column && column <= to.column
+      const cells = findAll(rowOf(sheet, row), 'c')
+      if (cells.some((cell) => isHidden(cell, parseCell(get(cell, 'r')).column))) continue
+      const ref = `${toLetters(from.column)}${row}:${toLetters(to.column)}${row}`
+      merged.children.push(element('mergeCell', { ref }))
+      merged.attributes.count = String(merged.children.length)
     }
   }
+
+  /** The rows that tables keep for their totals. */
+  const listTotals = (sheet) =>
+    office.relations(sheet.part).flatMap(({ type, target }) => {
+      const table = type === 'table' && office.tree(target)
+      return get(table, 'totalsRowCount') === '1' ? parseCell(get(table, 'ref').split(':')[1]).row : []
+    })
 
   /** Answers the cells whose formulas could not be calculated, and those that came out as an error. */
   function finish() {
@@ -414,29 +433,59 @@ export function createWriter(office) {
   }
 }
 
-/** Below it may stand remarks and averages of the same rows, but not another table. */
-function findTotal(rows) {
+/**
+ * The first of the sums below a table, or 0. Below it may stand what is calculated from it, averages of the same rows, and remarks,
+ * but not another table. `totals`: rows that are known to be sums.
+ */
+function findTotal(rows, totals) {
   const countCells = (row) => findAll(row, 'c').filter((cell) => cell.children.length).length
+  /** The columns in which it has numbers of its own. */
+  const figuresOf = (row) =>
+    findAll(row, 'c')
+      .filter((cell) => find(cell, 'v') && !find(cell, 'f') && isNumber(cell))
+      .map((cell) => parseCell(get(cell, 'r')).column)
   const numberOf = (row) => Number(get(row, 'r'))
-  const total = rows.findLastIndex((row) => lastCounted(row) === numberOf(row) - 1)
-  const width = total > 0 ? countCells(rows[total - 1]) : 0
-  return rows
-    .slice(total + 1)
-    .every((row) => countCells(row) <= width / 2 || lastCounted(row) === numberOf(rows[total]) - 1)
-    ? total
-    : -1
+  const isTotal = (row, above) =>
+    totals.includes(numberOf(row)) ||
+    (lastCounted(row) >= numberOf(above) && lastCounted(row) < numberOf(row))
+  const found = rows.findIndex((total, index) => {
+    const above = rows[index - 1]
+    const isBelow = (row) =>
+      countCells(row) <= countCells(above) / 2 ||
+      lastCounted(row) === lastCounted(total) ||
+      // Such as the tax, whose rate may stand beside it.
+      (usesRows(row, numberOf(total)) && figuresOf(above).some((column) => !figuresOf(row).includes(column)))
+    return index > 1 && isTotal(total, above) && rows.slice(index + 1).every(isBelow)
+  })
+  return Math.max(0, found)
 }
+
+/** Some programs say so, others take it for granted. */
+const isNumber = (cell) => (get(cell, 't') ?? 'n') === 'n'
 
 /** The last of the rows that it adds up, counts or compares, if it does. */
 function lastCounted(row) {
   for (const cell of findAll(row, 'c')) {
+    const formula = textOf(find(cell, 'f'))
     const [, end] =
-      /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(
-        textOf(find(cell, 'f')),
-      ) ?? []
-    if (end) return Number(end)
+      /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(formula) ?? []
+    const last = end ? Number(end) : readSum(formula)?.at(-1).row
+    if (last) return last
   }
   return undefined
+}
+
+/** Whether it calculates with rows above it, from the row `first` on. */
+function usesRows(row, first) {
+  let uses = false
+  for (const cell of findAll(row, 'c')) {
+    changeReferences(textOf(find(cell, 'f')), (area, sheet) => {
+      const top = Number(/\d+/.exec(area))
+      uses ||= !sheet && top >= first && top < Number(get(row, 'r'))
+      return area
+    })
+  }
+  return uses
 }
 
 /** Some programs write a prefix before every name. What is added here has none. */
