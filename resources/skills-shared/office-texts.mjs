@@ -30,7 +30,8 @@ export function listTexts(office, kind) {
       if (isEmpty && !groups.length && free.has(paragraph)) groups.push(newGroup(paragraph))
       const used = isEmpty ? groups.slice(0, 1) : groups
       const key = `${part.replace(/^\w+\/|\.xml$/g, '')} ${index + 1}`
-      return used.length ? [{ key, pieces: used.map(({ text }) => text), groups: used, isEmpty }] : []
+      if (!used.length) return []
+      return [{ key, pieces: used.map(({ text }) => text), groups: used, isEmpty, root, paragraph }]
     })
   })
   return [...texts, ...(office.has('word/numbering.xml') ? listNumbering(office) : [])]

@@ -11,6 +11,7 @@ import { openOffice } from './office-file.mjs'
 import { changeText, listTexts, redrawDiagrams, renewCopies } from './office-texts.mjs'
 import { renewResults } from './renew-results.mjs'
 import { renameTableColumns } from './table-heads.mjs'
+import { addRows } from './word-rows.mjs'
 import { readStrings } from './workbook.mjs'
 
 const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
@@ -50,9 +51,9 @@ run(
     const wanted = Object.assign({}, ...(await Promise.all(lists.map((list) => readJson(resolve(list))))))
     const before = texts.map(({ pieces }) => pieces.join(''))
     const cellTexts = kind === 'xlsx' ? readStrings(office) : []
-    const { count, lines = [] } =
-      action === 'apply' ? { count: apply(texts, wanted) } : replace(texts, wanted, options.parts)
-    if (!count) throw new Refusal('Nothing would change, so no file was written.')
+    const { count, lines } =
+      action === 'apply' ? apply(texts, wanted, kind) : replace(texts, wanted, options.parts)
+    if (!count && !lines.length) throw new Refusal('Nothing would change, so no file was written.')
     renewCopies(office, kind)
     const inDiagrams = texts.flatMap(({ key, pieces }, index) =>
       key.startsWith('diagrams/') ? [{ old: before[index], pieces }] : [],
@@ -93,15 +94,22 @@ async function writeLists(texts, out, { size, replace: isAllowed }) {
   }
 }
 
-function apply(texts, wanted) {
+function apply(texts, wanted, kind) {
   const known = new Map(texts.map((text) => [text.key, text]))
   let count = 0
-  for (const [key, value] of Object.entries(wanted)) {
+  const rows = []
+  for (const [name, value] of Object.entries(wanted)) {
+    const [, below, key] = name.match(/^(below )?(.*)$/s)
     const text = known.get(key)
     if (!text)
       throw new Refusal(
         `The file has no text with the key "${key}". Take the keys from "texts.mjs list" of this same file.`,
       )
+    if (below) {
+      if (kind !== 'docx') throw new Refusal('Rows can only be added to the tables of Word documents here.')
+      rows.push({ key, value, ...text })
+      continue
+    }
     const pieces = Array.isArray(value) ? value : [value]
     if (pieces.length !== text.pieces.length || pieces.some((piece) => typeof piece !== 'string')) {
       throw new Refusal(
@@ -112,7 +120,9 @@ function apply(texts, wanted) {
     changeText(text, pieces)
     count += 1
   }
-  return count
+  for (const { root, paragraph, value, key } of rows) addRows(root, paragraph, value, key)
+  const added = rows.reduce((sum, { value }) => sum + value.length, 0)
+  return { count, lines: added ? [`Rows added: ${added}`] : [] }
 }
 
 /**

@@ -620,6 +620,36 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'a table of a form gets more rows in the looks of one that it has',
+    files: {
+      'a.md': 'Items\n\n|What|Price|\n|-|-:|\n|*Desk*|**?**|\n|Total|?|\n',
+      'values.json':
+        '{ "document 5": "240", "below document 4": [["Lamp", "90"], ["Chair", "50"]], "document 7": "380" }',
+      'wrong.json': '{ "below document 4": [["Lamp"]] }',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'a.md', '--out', 'a.docx'],
+      ['word-documents/shared/texts.mjs', 'apply', 'a.docx', 'values.json', '--out', 'b.docx'],
+    ],
+    look: async () => [
+      await use(['word-documents/read.mjs', 'b.docx']),
+      (await officePart('b.docx', '/word/document.xml')).match(/<w:jc w:val="right"\/>/g)?.length,
+      await use([
+        'word-documents/shared/texts.mjs',
+        'apply',
+        'a.docx',
+        'wrong.json',
+        '--out',
+        'c.docx',
+      ]).catch(({ stderr }) => stderr),
+    ],
+    expected: [
+      'Items\n\n| **What** | **Price** |\n| --- | --- |\n| *Desk* | **240** |\n| *Lamp* | **90** |\n| *Chair* | **50** |\n| Total | 380 |\n',
+      5,
+      expect.stringContaining('each a list of 2 texts'),
+    ],
+  },
+  {
     name: 'the free cells of a form are filled in, and what is replaced keeps its looks',
     files: {
       'a.md': 'Call **Monday**, noon\n\n|Name||\n|-|-|\n|Town||\n',

@@ -1,0 +1,69 @@
+/** Adds rows to the tables of Word documents. */
+import { Refusal } from './command-line.mjs'
+import { find, findAll, findDeep, isNamed, textOf } from './xml.mjs'
+
+/** Below the row in which `paragraph` stands, in its looks. Each row of `rows` is a list with a text for each cell. */
+export function addRows(root, paragraph, rows, name) {
+  const around = findPath(root, paragraph)
+  const row = around.findLast((element) => isNamed(element, 'tr'))
+  if (!row) throw new Refusal(`"${name}" stands in no table, so no rows can be put below it.`)
+  // Some programs wrap cells that a form asks for.
+  const cells = row.children.flatMap((child) =>
+    isNamed(child, 'tc') ? child : findAll(find(child, 'sdtContent'), 'tc'),
+  )
+  const isRow = (each) =>
+    Array.isArray(each) && each.length === cells.length && each.every((text) => typeof text === 'string')
+  if (!Array.isArray(rows) || !rows.every(isRow)) {
+    throw new Refusal(
+      `What is put below "${name}" must be a list of rows, each a list of ${cells.length} texts: one for each cell, "" for none.`,
+    )
+  }
+  const settings = findAll(row, 'trPr').map((each) => ({
+    ...each,
+    children: each.children.filter(
+      (child) => !['ins', 'del', 'tblHeader'].some((mark) => isNamed(child, mark)),
+    ),
+  }))
+  const added = rows.map((texts) => ({
+    name: row.name,
+    attributes: {},
+    children: [
+      ...findAll(row, 'tblPrEx'),
+      ...settings,
+      ...cells.map((cell, index) => fill(cell, texts[index])),
+    ].map((each) => structuredClone(each)),
+  }))
+  const { children } = around[around.indexOf(row) - 1]
+  children.splice(children.indexOf(row) + 1, 0, ...added)
+}
+
+/** A cell that looks like another one, with a text of its own. */
+function fill(cell, text) {
+  const [paragraph] = findDeep(cell, 'p')
+  const run = [...findDeep(cell, 'r')].find((each) => textOf(each).trim())
+  const look = find(run, 'rPr') ?? find(paragraph, 'pPr', 'rPr')
+  const prefix = cell.name.slice(0, -2)
+  const made = (name, children, attributes = {}) => ({ name: prefix + name, attributes, children })
+  // What a form shows where nothing is filled in is grey.
+  const looks =
+    look?.children.filter((child) => !/placeholder/i.test(Object.values(child.attributes).join())) ?? []
+  const content = [made('rPr', looks), made('t', [text], { 'xml:space': 'preserve' })]
+  return {
+    ...cell,
+    attributes: {},
+    children: [
+      ...findAll(cell, 'tcPr'),
+      made('p', [...findAll(paragraph, 'pPr'), ...(text ? [made('r', content)] : [])]),
+    ],
+  }
+}
+
+/** All elements around another one, from the outermost on. */
+function findPath(root, element) {
+  for (const child of root.children) {
+    if (child === element) return [root]
+    const path = typeof child === 'object' ? findPath(child, element) : []
+    if (path.length) return [root, ...path]
+  }
+  return []
+}
