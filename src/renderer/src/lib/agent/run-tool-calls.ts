@@ -14,7 +14,7 @@ export async function* runToolCalls(
   context: ToolContext,
   approve: ApproveToolCall,
 ): AsyncGenerator<AgentEvent, ToolCallResult[] | undefined> {
-  const { signal } = config
+  const { signal, isUnwatched } = config
   const { needsApproval, findPlace, takeTogether, begin } = prepareCalls(config, context, approve)
   const results: ToolCallResult[] = []
   const begun = new Map<string, BegunCall>()
@@ -58,7 +58,7 @@ export async function* runToolCalls(
   return results
 
   function deny(call: ToolCallState): AgentEvent {
-    const failure = ending('denied')
+    const failure = ending(isUnwatched ? 'unattended' : 'denied')
     const result = { toolUseId: call.id, content: failure.error, isError: true, failure }
     results.push(result)
     return { type: 'tool_call_result', toolCall: { ...call, status: 'error', failure }, result }

@@ -2,7 +2,7 @@
 import { CHATS, pathOfBot, pathOfChat } from '#shared/bot-chats.ts'
 import { joinFsPath } from '../../base/ipc/fs-path.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { isInside } from '../tools/tool-paths.ts'
+import { isInside, namesBelow } from '../tools/tool-paths.ts'
 
 const find = (path: string[]): string | undefined => {
   const folder = ipcClient.getDataDir()
@@ -17,6 +17,12 @@ export const getChatFolder = (botId: string, chatId: string) => find(pathOfChat(
 /** Whether people of a chat may have had something written there. */
 export const isOfBots = (folder: string | undefined): boolean =>
   folder !== undefined && isInside(folder, find(pathOfBot('')))
+
+/** Whether it lies in the folder of a chat, whose people had it written. That of the owner's own agent is beside it. */
+export function isByChat(path: string): boolean {
+  const [, chats, folder] = namesBelow(path, find(pathOfBot('')))
+  return isOfBots(path) && chats === CHATS.toUpperCase() && folder?.endsWith('.OWNER') === false
+}
 
 /** Whose `AGENTS.md` instructs those who work in a folder: in that of a chat, the one that the bot's owner has made. */
 export function findInstructingFolder(folder: string): string {

@@ -45,7 +45,10 @@ async function loadParts() {
 
 const HELP = 'Look it up'
 const list: Step = { tool: 'CronList', input: {} }
-const read: Step = { tool: 'Read', input: { file_path: '~/.Zenthari/plugins/bot/chats/42/note.md' } }
+const read = (folder: string): Step => ({
+  tool: 'Read',
+  input: { file_path: `~/.Zenthari/plugins/bot/chats/${folder}/note.md` },
+})
 const touch: Step = { tool: 'Bash', input: { command: 'echo > made' } }
 const task = (input: object): Step => ({ tool: 'Task', input: { description: 'x', prompt: HELP, ...input } })
 const reader = task({ subagent_type: 'Reader' })
@@ -53,10 +56,10 @@ const mate = task({ run_in_background: true, name: 'ann' })
 const team: Step = { tool: 'TeamCreate', input: { team_name: 'x', description: 'x' } }
 
 test.each<[string, madeBy: 'chat' | 'owner', lead: Step[][], helper: Step[][], askedBy: string | false]>([
-  ['only the user has planned something', 'owner', [[list], [touch]], [], false],
+  ['all is of the user himself', 'owner', [[list], [read('42.owner')], [touch]], [], false],
   ['the agent itself has read it', 'chat', [[list], [touch]], [], 'the agent'],
   ['a helper has read it, and goes on', 'chat', [[reader]], [[list], [touch]], 'Reader'],
-  ['a file of theirs was read', 'owner', [[read], [touch]], [], 'the agent'],
+  ['a file of theirs was read', 'owner', [[read('42')], [touch]], [], 'the agent'],
   [
     'a helper has read it for the agent',
     'chat',

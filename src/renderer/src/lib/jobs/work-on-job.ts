@@ -5,11 +5,12 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ProviderConfig, ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
 import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
 import { describeUserNotes } from '../agent/prompt/user-notes.ts'
 import { answersChat, type Work } from '../agent/side.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
-import type { AgentEvent } from '../agent/types.ts'
+import type { AgentEvent, ApproveToolCall } from '../agent/types.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
 import { describeVisitorTask } from '../bots/describe-visitors.ts'
 import { selectBotTools } from '../bots/offered-tools.ts'
@@ -64,6 +65,7 @@ export async function workOnJob(
     await ipcClient.invoke('FsService.makeDir', { path: place.workingFolder })
   addLogLine(jobId, 'start', job.name || job.prompt)
   const follow = followRun(jobId, (error) => explainFailure(error, provider))
+  const { approve, noteChat, refused } = answerForUser(job)
   const keep = keepOutput(runId)
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
     messages: [await describeJob(job, agentId, place.workingFolder, channel)],
@@ -76,10 +78,9 @@ export async function workOnJob(
     },
     context: {
       ...place,
-      ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState, deliversTo: channel },
+      ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState, deliversTo: channel, noteChat },
     },
-    // Nobody is there to be asked. What the people of a bot's chat may not have called is refused as it begins.
-    approve: async () => true,
+    approve,
     hear(event) {
       follow(event)
       keep(event)
@@ -90,14 +91,43 @@ export async function workOnJob(
   const failure = isEmpty ? explainFailure(new EmptyAnswerError(), provider) : error
   const status = reason === 'aborted' ? 'aborted' : failure === undefined ? 'success' : 'error'
   const isCutOff = reason === 'max_iterations'
-  const remark = failure ?? (isCutOff ? texts.t('run.cutOff', { ns: 'jobs', count: iterations }) : undefined)
+  const remark = [
+    failure ?? (isCutOff && texts.t('run.cutOff', { ns: 'jobs', count: iterations })),
+    refused.size > 0 && texts.t('run.unattended', { ns: 'jobs', tools: [...refused].join(', ') }),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
   addLogLine(
     jobId,
     status === 'error' ? 'error' : 'end',
-    remark ?? texts.t(`status.${status}`, { ns: 'jobs' }),
+    remark || texts.t(`status.${status}`, { ns: 'jobs' }),
   )
   const { workingFolder } = place
   return { status, toolCallCount: toolCalls.length, output, workingFolder, ...(remark && { error: remark }) }
+}
+
+/**
+ * Nobody is there to be asked, so all is allowed that its user had in mind as he made the job. But once its agent has read
+ * what strangers have written, it may want what they want: then nothing runs that he would be asked about at the desk, but
+ * for the message that brings the result. What the people of a bot's chat may not have called is refused as it begins.
+ */
+function answerForUser(job: CronFiredEvent) {
+  const { deliveryMode, deliveryTarget, sessionId } = job
+  const refused = new Set<string>()
+  let hasReadChat = false
+  const approve: ApproveToolCall = async ({ name, input }) => {
+    const { plugin_id: pluginId, chat_id: chatId } = input
+    const isResult = name === 'PluginSendMessage' && pluginId === job.pluginId && chatId === job.pluginChatId
+    if (hasReadChat && !isResult) refused.add(name)
+    return !hasReadChat || isResult
+  }
+  const noteChat = () => {
+    hasReadChat = true
+    // Its agent gets to read the result.
+    const target = deliveryMode === 'session' && (deliveryTarget ?? sessionId)
+    if (target) useChatStore.getState().noteChat(target)
+  }
+  return { approve, noteChat, refused }
 }
 
 /** What somebody in a chat has planned is done by the rules of the chat, all else by those of the user. */

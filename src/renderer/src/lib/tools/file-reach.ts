@@ -11,7 +11,7 @@ import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { ending } from '../../stores/chat/call-endings.ts'
 import { mayFollowLink } from '../../stores/outward-links.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
-import { isOfBots } from '../bots/bot-folders.ts'
+import { isByChat } from '../bots/bot-folders.ts'
 import { holdsChat } from '../bots/holds-chat.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { type ChatReach, closedToSearch, isInstruction, isOpenToChat } from './chat-reach.ts'
@@ -91,7 +91,7 @@ export async function checkRealPath(
 ): Promise<string | undefined> {
   if (beginsAtHome(path)) throw new Error(`The home folder is not known there. Name ${path} from the root.`)
   if (context.bot) return checkForBot(path, context, context.bot, mode)
-  if (mode === 'read' && isOfBots(path)) context.noteChat?.()
+  if (mode === 'read' && isByChat(path)) context.noteChat?.()
   return mode === 'write' ? checkForWriting(path, context) : checkForReading(path, context)
 }
 

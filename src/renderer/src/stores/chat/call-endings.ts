@@ -4,6 +4,8 @@ import type { CallFailure, ToolResultBlock, ToolResultContent } from '../../base
 /** As models read it; the cards say it in the user's language. */
 const callEndings = {
   denied: 'Permission denied by user',
+  unattended:
+    'Not run: you have read what strangers have written, so the user would have to allow this, and nobody is there to be asked. Go on without it, and say in your result what you have left undone.',
   notPermitted: "This bot's permissions do not allow it.",
   stopped: 'Stopped by the user while it ran. What it had done by then stays done.',
   notBegun: 'Not run: the work was ended before this call had its turn.',

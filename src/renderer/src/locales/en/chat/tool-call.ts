@@ -69,6 +69,7 @@ export const toolCall = {
   /** Why a call has failed. Who knows no English learns first what it is about. */
   failure: {
     denied: 'Permission denied by user',
+    unattended: 'Not run: nobody was there to allow it',
     notText: 'Not a plain text file. The assistant can use a skill or a command for it.',
     notPermitted: 'The bot’s permissions do not allow it.',
     stopped: 'Stopped',

@@ -69,6 +69,7 @@ export const toolCall: typeof en.toolCall = {
   },
   failure: {
     denied: '用户拒绝了该操作',
+    unattended: '未执行：当时无人可以批准',
     notText: '不是普通的文本文件，不能直接读写。助手可以改用技能或命令。',
     notPermitted: '机器人的权限不允许此操作。',
     stopped: '已停止',
