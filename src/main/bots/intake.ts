@@ -8,8 +8,10 @@ const STALE_MS = 15 * 60_000
 const KNOWN_MESSAGES = 2000
 /** More would only keep the other bots, and the disk, from their work. */
 const MOST_A_MINUTE = 600
-/** One chat must not use that up alone. Some people forward a hundred messages at once. */
-const MOST_IN_CHAT = 200
+/** One person must not use that up alone, in whatever chats. Some people forward a hundred messages at once. */
+const MOST_OF_ONE = 200
+/** Whoever has hardly written is heard, however many the others write. */
+const ALWAYS_HEARD = 10
 /** Of their pictures, with which they wait in the page until the chat's answer under way has ended. */
 const MOST_BYTES_A_MINUTE = 200 * 1024 * 1024
 
@@ -29,7 +31,7 @@ export function createIntake() {
     }
 
     return {
-      takes({ chatId, messageId, timestamp }: MessageHead): boolean {
+      takes({ chatId, messageId, senderId, timestamp }: MessageHead): boolean {
         // Platforms repeat what they hold for lost. Their ids are unique only within a chat.
         const name = JSON.stringify([chatId, messageId])
         if (!chatId || known.has(name)) return false
@@ -38,14 +40,15 @@ export function createIntake() {
           return false
         }
         if (performance.now() - minute.began > 60_000) minute = beginMinute()
-        const inChat = minute.inChats.get(chatId) ?? 0
-        if (minute.heard === MOST_A_MINUTE || inChat === MOST_IN_CHAT) {
+        const writer = senderId || chatId
+        const own = minute.ofWriters.get(writer) ?? 0
+        if (own >= MOST_OF_ONE || (own >= ALWAYS_HEARD && minute.heard >= MOST_A_MINUTE)) {
           if (!minute.isTold) console.warn(`[AutoReply] ${botId} gets too many messages; some are left out.`)
           minute.isTold = true
           return false
         }
         minute.heard++
-        minute.inChats.set(chatId, inChat + 1)
+        minute.ofWriters.set(writer, own + 1)
         if (messageId) remember(name)
         return true
       },
@@ -62,7 +65,7 @@ export function createIntake() {
 const beginMinute = () => ({
   began: performance.now(),
   heard: 0,
-  inChats: new Map<string, number>(),
+  ofWriters: new Map<string, number>(),
   /** Of pictures. */
   bytes: 0,
   isTold: false,

@@ -64,6 +64,8 @@ export interface IncomingMessage {
 export interface MessageHead {
   chatId: string
   messageId: string
+  /** Where the platform tells who writes. */
+  senderId?: string | undefined
   /** In milliseconds, where the platform tells it. */
   timestamp?: number | undefined
 }

@@ -50,7 +50,7 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
       person: isGroup ? undefined : senderId,
       webhook: url && until ? { url, until: toOwnTime(address, until) } : chats.get(chatId)?.webhook,
     })
-    const head = { chatId, messageId: String(message.msgId ?? '') }
+    const head = { chatId, messageId: String(message.msgId ?? ''), senderId }
     hear({ ...head, timestamp: toOwnTime(address, Number(message.createAt)) }, async () => {
       const { images, notes } = await readPictures(pictures, async (downloadCode) => {
         const wish = { downloadCode, robotCode: appKey }
@@ -63,7 +63,6 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
         images,
         chatName: message.conversationTitle,
         chatType: isGroup ? 'group' : 'p2p',
-        senderId,
         senderName: message.senderNick ?? '',
       }
     })

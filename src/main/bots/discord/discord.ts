@@ -72,7 +72,7 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
     // Two bots would go on for ever; its own messages come back, too.
     if (!author || author.bot || author.id === ownId) return
     if (guild_id && !mentions?.some((mentioned) => mentioned.id === ownId)) return
-    const head = { chatId: channel_id, messageId: id }
+    const head = { chatId: channel_id, messageId: id, senderId: author.id }
     hear({ ...head, timestamp: toOwnTime(address, Date.parse(message.timestamp ?? '')) }, async () => {
       const attachments = message.attachments ?? []
       const pictures = attachments.filter(({ content_type }) => isPicture(content_type))
@@ -95,7 +95,6 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
         audio: voice && { fileKey: voice.url, mediaType: voice.content_type },
         chatName: guild_id && (await findChannelName(channel_id)),
         chatType: guild_id ? 'group' : 'p2p',
-        senderId: author.id,
         senderName: author.global_name || author.username || '',
       }
     })

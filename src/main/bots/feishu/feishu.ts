@@ -74,15 +74,15 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
       type === 'audio' ? { text: '', pictures: [] } : readMessage(type, content, mentions)
     if (!text && !pictures.length && !voice.file_key) return
 
-    hear({ chatId, messageId }, async () => {
+    const head = { chatId, messageId, senderId }
+    hear(head, async () => {
       const [{ images, notes }, senderName, ownName] = await Promise.all([
         readPictures(pictures, (key) => api.findResource(messageId, key, 'image')),
         remember(userNames, senderId, () => api.getUserName(senderId, open_id ? 'open_id' : 'user_id')),
         remember(chatNames, chatId, async () => (await api.getChatInfo(chatId))?.name),
       ])
       return {
-        chatId,
-        messageId,
+        ...head,
         content: joinText(text, ...notes, voice.file_key && VOICE_NOTE),
         images,
         audio: voice.file_key
@@ -95,7 +95,6 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
           : undefined,
         chatName: ownName || (chatType === 'p2p' ? senderName : undefined),
         chatType,
-        senderId,
         senderName: senderName || senderId,
       }
     })

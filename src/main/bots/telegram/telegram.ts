@@ -99,7 +99,11 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     if (ownName && calledBot && calledBot.toLowerCase() !== ownName.toLowerCase()) return true
     const topic = message.is_topic_message ? `/${message.message_thread_id}` : ''
     const topicName = topic && message.reply_to_message?.forum_topic_created?.name
-    const head = { chatId: `${chat?.id ?? ''}${topic}`, messageId: String(message.message_id ?? '') }
+    const head = {
+      chatId: `${chat?.id ?? ''}${topic}`,
+      messageId: String(message.message_id ?? ''),
+      senderId: String(group?.id ?? from?.id ?? ''),
+    }
     hear({ ...head, timestamp: toOwnTime(address, (date ?? 0) * 1000) }, async () => {
       const picture = photo?.at(-1) ?? (isPicture(document?.mime_type) ? document : undefined)
       const { images, notes } = await readPictures(picture ? [picture.file_id] : [], findFile)
@@ -116,7 +120,6 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
         audio: sound && { fileKey: sound.file_id, mediaType: sound.mime_type },
         chatName: [chat?.title, topicName].filter(Boolean).join(' / '),
         chatType: chat?.type === 'private' ? 'p2p' : 'group',
-        senderId: String(group?.id ?? from?.id ?? ''),
         senderName: group?.title ?? [from?.first_name, from?.last_name].filter(Boolean).join(' '),
       }
     })

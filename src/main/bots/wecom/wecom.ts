@@ -94,7 +94,11 @@ export const openWeCom: OpenPlatform = ({ config }, hear, tellOwner) => {
   const hearCallback = (callback: Callback): boolean => {
     const { MsgType = '', Content, MediaId, ChatId, FromUserName = '' } = callback
     if (!['text', 'image', ...Object.keys(NOTES)].includes(MsgType)) return false
-    const head = { chatId: String(ChatId || FromUserName), messageId: String(callback.MsgId ?? '') }
+    const head = {
+      chatId: String(ChatId || FromUserName),
+      messageId: String(callback.MsgId ?? ''),
+      senderId: FromUserName,
+    }
     hear({ ...head, timestamp: toOwnTime(address, Number(callback.CreateTime) * 1000) }, async () => {
       const pictures = MsgType === 'image' && MediaId ? [MediaId] : []
       const { images, notes } = await readPictures(pictures, async (media_id) => ({
@@ -105,7 +109,6 @@ export const openWeCom: OpenPlatform = ({ config }, hear, tellOwner) => {
         content: joinText(Content, ...notes, NOTES[MsgType]?.(callback)),
         images,
         chatType: ChatId ? 'group' : 'p2p',
-        senderId: FromUserName,
         senderName: FromUserName,
       }
     })

@@ -85,7 +85,7 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner) => {
 
   const hearMessage = (message: Message, name?: string) => {
     const { id, from = '', timestamp, image, audio, document } = message
-    const head = { chatId: String(from), messageId: String(id ?? '') }
+    const head = { chatId: String(from), messageId: String(id ?? ''), senderId: String(from) }
     hear({ ...head, timestamp: toOwnTime(address, Number(timestamp) * 1000) }, async () => {
       const picture = image ?? (isPicture(document?.mime_type) ? document : undefined)
       const { images, notes } = await readPictures(picture ? [picture.id] : [], findMedia)
@@ -95,7 +95,6 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner) => {
         images,
         audio: audio && { fileKey: audio.id, mediaType: audio.mime_type },
         chatType: 'p2p',
-        senderId: head.chatId,
         senderName: name ?? '',
       }
     })
