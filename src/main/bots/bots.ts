@@ -108,12 +108,16 @@ export function registerBotHandlers(host: Host): void {
     getStatus: manager.getState,
     getStatuses: manager.getStates,
 
-    async execPlugin({ pluginId, kept, waitsForStart, ...request }, signal) {
+    async execPlugin({ pluginId, kept, waitsForStart, fromChat, ...request }, signal) {
       if (waitsForStart && !manager.find(pluginId)) {
         const isOver = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_START_MS)])
         await unlessAborted(started.promise, isOver)
       }
       const bot = findRunning(pluginId)
+      if (fromChat) {
+        manager.checkConnection(pluginId)
+        await checkPlace(bot, request)
+      }
       if (!kept || request.action !== 'sendMessage') return act(bot, request, signal)
       const { chatId, content } = request.params
       // Both reach the disk together: a question is answered once its answer is kept.
@@ -170,6 +174,12 @@ export function registerBotHandlers(host: Host): void {
     downloadVoice: downloadVoice(manager),
     ...createFeishuActions(manager),
   })
+}
+
+async function checkPlace(bot: RunningBot, { action, params }: PluginAction): Promise<void> {
+  const platform = await bot.platform()
+  if (action === 'sendMessage' && (await platform?.isChannel?.(params.chatId)))
+    throw new Error('This is a channel, where only its owner publishes something.')
 }
 
 async function act(

@@ -53,6 +53,12 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
     setState,
     find: (pluginId: string) => running.get(pluginId),
 
+    /** For the people of a chat: their answer keeps others waiting, and no network comes back by the second. */
+    checkConnection(pluginId: string): void {
+      if (getState(pluginId).status !== 'running')
+        throw new Error('This bot has no connection at the moment.')
+    },
+
     /** Answers whether this start still counts. Finding its keys may take as long as somebody needs for a password. */
     beginStart(pluginId: string): () => boolean {
       const start = {}

@@ -25,6 +25,8 @@ export interface Platform {
   /** These where the platform offers it. */
   getMessages?(chatId: string, count: number): Promise<PluginGroupMessage[]>
   listGroups?(): Promise<PluginGroup[]>
+  /** Whether what is sent there is published: any number of people read it, and only its owners write. */
+  isChannel?(chatId: string): Promise<boolean>
   /** For the `fileKey` of an `audio` that it has told of. */
   findVoice?(fileKey: string, messageId: string): Promise<PlatformRequest>
   openGrowingMessage?(chatId: string, text: string, replyTo: string | undefined): Promise<GrowingMessage>

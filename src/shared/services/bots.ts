@@ -32,10 +32,16 @@ export interface PluginHost extends FeishuActions {
    * Fails when the bot does not run, and when the platform refuses. What is sent to one chat arrives in the order of the
    * requests, in as many messages as the platform needs for it; while there is no connection it waits, unless the request
    * is cancelled. After a failure nothing more of it is sent. With `waitsForStart`, it waits for a bot that is about to
-   * start with the application.
+   * start with the application. `fromChat`: the people of a chat have it sent. It waits for no connection then, and no
+   * channel publishes it.
    */
   execPlugin(
-    args: { pluginId: string; kept?: KeptMessage; waitsForStart?: boolean } & PluginAction,
+    args: {
+      pluginId: string
+      kept?: KeptMessage
+      waitsForStart?: boolean
+      fromChat?: boolean
+    } & PluginAction,
   ): PluginSent | PluginGroupMessage[] | PluginGroup[]
 
   /** Opens a message that grows with its answer: one at a time in each chat. */
@@ -293,7 +299,7 @@ export interface PluginAudio {
 interface FeishuActions {
   /**
    * The file of an absolute path, or behind a web address. `fromChat` refuses addresses in the user's own network, which
-   * no outsider may see through the bot.
+   * no outsider may see through the bot, and waits neither for a connection nor long for the file.
    */
   sendFeishuImage(args: PluginChat & { filePath: string; fromChat?: boolean }): OrFailed<FeishuSent>
   sendFeishuFile(

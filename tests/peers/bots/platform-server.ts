@@ -49,6 +49,14 @@ export interface Said {
   file?: string
   /** Somebody tells where he is, in place of the text. */
   place?: boolean
+  /** It answers another message, where the platform tells what stands in that. */
+  repliesTo?: QuotedMessage
+}
+
+/** Without a text it is a picture. Whoever is called "the bot" is this one itself. */
+export interface QuotedMessage {
+  from: string
+  text?: string
 }
 
 export interface SentMessage {
@@ -172,6 +180,13 @@ export async function startPlatformServer(
     comeBack: () => open(port),
     close: goAway,
   }
+}
+
+const people = ['Ada']
+/** Everybody has an id of his own, which is the same in each chat. */
+export function idOf(name: string): number {
+  if (!people.includes(name)) people.push(name)
+  return people.indexOf(name) + 7
 }
 
 let count = 0

@@ -1,8 +1,10 @@
 import {
   type ChatPlatform,
+  idOf,
   newId,
   PICTURE,
   type PlatformReply,
+  type QuotedMessage,
   type SentMessage,
   startPlatformServer,
   VOICE,
@@ -11,6 +13,9 @@ import {
 const TOKEN = '123456:geheim'
 /** It has another id now. */
 export const GROWN_GROUP = '-7'
+/** Its owner publishes there. */
+export const CHANNEL = '-1001234567890'
+const BOT = { id: 1, is_bot: true, first_name: 'Orders', username: 'OrdersBot' }
 const TOO_MANY: PlatformReply = [
   429,
   {
@@ -21,7 +26,12 @@ const TOO_MANY: PlatformReply = [
   },
 ]
 
-export async function startTelegram(): Promise<ChatPlatform> {
+export interface Telegram extends ChatPlatform {
+  /** The platform makes a group a larger one, which has another id. */
+  grow(chatId: string, nextId: string): void
+}
+
+export async function startTelegram(): Promise<Telegram> {
   const sent: SentMessage[] = []
   let isValid = true
   const refuse = (code: number, description: string) =>
@@ -32,10 +42,22 @@ export async function startTelegram(): Promise<ChatPlatform> {
     if (path === `/file/bot${TOKEN}/voice/2.oga`) return VOICE
     const method = path.match(/^\/bot([^/]+)\/(\w+)$/)
     if (!isValid || method?.[1] !== TOKEN) return refuse(401, 'Unauthorized')
-    if (method[2] === 'getMe') return { ok: true, result: { id: 1, is_bot: true, username: 'OrdersBot' } }
+    if (method[2] === 'getMe') return { ok: true, result: BOT }
     if (method[2] === 'getFile') {
       const isVoice = query.get('file_id') === 'voice'
       return { ok: true, result: { file_path: isVoice ? 'voice/2.oga' : 'photos/1.png' } }
+    }
+    if (method[2] === 'getChat') {
+      const id = query.get('chat_id') ?? ''
+      const type =
+        id === CHANNEL
+          ? 'channel'
+          : id.startsWith('-100')
+            ? 'supergroup'
+            : id.startsWith('-')
+              ? 'group'
+              : 'private'
+      return { ok: true, result: { id: Number(id), type } }
     }
     if (method[2] !== 'sendMessage') return undefined
     const { chat_id, text, reply_to_message_id, message_thread_id: topic } = json
@@ -66,7 +88,17 @@ export async function startTelegram(): Promise<ChatPlatform> {
     config: { botToken: TOKEN, wsUrl: `${server.socketAddress}/relay?key=relay-geheim` },
     say(
       text,
-      { chatId = '42', messageId = newId(), from = 'Ada', inGroup, picture, voice, file, place } = {},
+      {
+        chatId = '42',
+        messageId = newId(),
+        from = 'Ada',
+        inGroup,
+        picture,
+        voice,
+        file,
+        place,
+        repliesTo,
+      } = {},
     ) {
       const chat = {
         id: Number(chatId),
@@ -82,9 +114,19 @@ export async function startTelegram(): Promise<ChatPlatform> {
             : place
               ? { location: { latitude: 52.5, longitude: 13.4 } }
               : { text }
-      const message = { message_id: Number(messageId), date: Math.floor(Date.now() / 1000), chat, ...content }
-      server.tell({ update_id: 1, message: { ...message, from: { id: 7, is_bot: false, first_name: from } } })
+      // The chat with one person has his id.
+      const sender = { id: inGroup ? idOf(from) : chat.id, is_bot: false, first_name: from }
+      const reply = repliesTo && { reply_to_message: { ...quote(repliesTo), chat } }
+      server.tell(toUpdate({ message_id: Number(messageId), from: sender, chat, ...reply, ...content }))
       return messageId
+    },
+    grow(chatId, nextId) {
+      const [id, next] = [Number(chatId), Number(nextId)]
+      const from = { id: idOf('Ada'), is_bot: false, first_name: 'Ada' }
+      const group = { id, type: 'group', title: 'Orders' }
+      server.tell(toUpdate({ message_id: Number(newId()), from, chat: group, migrate_to_chat_id: next }))
+      const grown = { ...group, id: next, type: 'supergroup' }
+      server.tell(toUpdate({ message_id: 1, from, chat: grown, migrate_from_chat_id: id }))
     },
     sent,
     withdraw: () => {
@@ -98,3 +140,15 @@ export async function startTelegram(): Promise<ChatPlatform> {
     close: server.close,
   }
 }
+
+const toUpdate = (message: object) => ({
+  update_id: Number(newId()),
+  message: { date: Math.floor(Date.now() / 1000), ...message },
+})
+
+const quote = ({ from, text }: QuotedMessage) => ({
+  message_id: Number(newId()),
+  date: Math.floor(Date.now() / 1000) - 3600,
+  from: from === 'the bot' ? BOT : { id: idOf(from), is_bot: false, first_name: from },
+  ...(text ? { text } : { photo: [{ file_id: 'small' }, { file_id: 'large' }] }),
+})

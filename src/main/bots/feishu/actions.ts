@@ -29,21 +29,32 @@ const FILE_TYPES: Record<string, string> = {
   pptx: 'ppt',
 }
 
+/** For a file to come from its server, which may be that of whoever wants it sent, and for its turn on the platform. */
+const LONGEST_FOR_CHAT_MS = 60_000
+
 export function createFeishuActions(manager: BotManager): Serving {
   /** Whatever goes wrong is answered. */
   const withBot =
     <Args extends { pluginId: string }, Answer>(
-      act: (api: FeishuApi, args: Args, deliver: Deliver) => Promise<Answer>,
+      act: (api: FeishuApi, args: Args, deliver: Deliver, wanted: AbortSignal) => Promise<Answer>,
     ) =>
-    async (args: Args, signal: AbortSignal): Promise<Answer | Failed> => {
+    async (args: Args & { fromChat?: boolean }, signal: AbortSignal): Promise<Answer | Failed> => {
+      const { fromChat } = args
+      const wanted = fromChat ? AbortSignal.any([signal, AbortSignal.timeout(LONGEST_FOR_CHAT_MS)]) : signal
       try {
         const bot = manager.find(args.pluginId)
         const api = (await bot?.platform())?.feishu
         if (!bot || !api) throw new Error('Feishu plugin not running or not found')
-        return await act(api, args, async (chatId, send) => ({
-          ok: true,
-          ...(await bot.deliver(chatId, send, signal)),
-        }))
+        if (fromChat) manager.checkConnection(args.pluginId)
+        return await act(
+          api,
+          args,
+          async (chatId, send) => ({
+            ok: true,
+            ...(await bot.deliver(chatId, send, wanted)),
+          }),
+          wanted,
+        )
       } catch (error) {
         return { error: errorMessage(error) }
       }
@@ -54,13 +65,13 @@ export function createFeishuActions(manager: BotManager): Serving {
   ) => withBot(async (api, args: Args) => ({ ok: true as const, data: await ask(api, args) }))
 
   return {
-    sendFeishuImage: withBot(async (api, { chatId, ...source }: Source, deliver) => {
-      const file = await loadSource(source, 'image.png')
+    sendFeishuImage: withBot(async (api, { chatId, ...source }: Source, deliver, wanted) => {
+      const file = await loadSource(source, 'image.png', wanted)
       return deliver(chatId, async () => api.sendImage(chatId, await api.uploadImage(file)))
     }),
     sendFeishuFile: withBot(
-      async (api, { chatId, fileType, ...source }: Source & { fileType?: string }, deliver) => {
-        const file = await loadSource(source, 'file')
+      async (api, { chatId, fileType, ...source }: Source & { fileType?: string }, deliver, wanted) => {
+        const file = await loadSource(source, 'file', wanted)
         const [, extension = ''] = file.name.match(/.\.([^.]*)$/) ?? []
         const type = fileType ?? FILE_TYPES[extension.toLowerCase()] ?? 'stream'
         return deliver(chatId, async () => api.sendFile(chatId, await api.uploadFile(file, type), type))

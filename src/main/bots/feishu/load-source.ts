@@ -15,13 +15,14 @@ const LARGEST_BYTES = 30 * 1024 * 1024
 export async function loadSource(
   { filePath, fromChat = false }: { filePath: string; fromChat?: boolean },
   nameless: string,
+  signal: AbortSignal,
 ): Promise<UploadedFile> {
   const source = filePath.trim()
   if (/^https?:\/\//i.test(source)) {
     const url = new URL(source)
     return {
       name: basename(querystring.unescape(url.pathname)) || nameless,
-      bytes: await download(url, fromChat),
+      bytes: await download(url, fromChat, signal),
     }
   }
   // A relative one would begin in the host's own folder, which is not the one that was asked about.
@@ -33,13 +34,14 @@ export async function loadSource(
   return { name: basename(source), bytes: await readBytes(source, { most: LARGEST_BYTES }) }
 }
 
-async function download(address: URL, onlyPublic: boolean): Promise<Uint8Array> {
+async function download(address: URL, onlyPublic: boolean, signal: AbortSignal): Promise<Uint8Array> {
   let url = address
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     if (!['http:', 'https:'].includes(url.protocol)) throw new Error(`${url.protocol} is no web address.`)
     if (onlyPublic && (await isInternal(url)))
       throw new Error("This bot's permissions do not allow addresses within its own network.")
-    const { status, headers, body } = await ask({ url: url.href, silenceMs: 30_000, onlyOutside: onlyPublic })
+    const request = { url: url.href, silenceMs: 30_000, onlyOutside: onlyPublic, signal }
+    const { status, headers, body } = await ask(request)
     if (status === 200) return body
     const next = findNextAddress(headers, url)
     if (status < 300 || status > 399 || !next) throw new Error(`Download URL failed: HTTP ${status}`)

@@ -51,7 +51,13 @@ interface Sound {
 
 interface Answer {
   ok?: boolean
-  result?: { message_id?: number; file_path?: string; username?: string }
+  result?: {
+    message_id?: number
+    file_path?: string
+    username?: string
+    /** Of a chat. */
+    type?: string
+  }
   description?: string
   error_code?: number
   parameters?: { migrate_to_chat_id?: number }
@@ -132,6 +138,8 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
       return listenToRelay({ address, wsUrl }, signal, hear, (message) => hearUpdate(message as Update))
     },
     findVoice: findFile,
+    isChannel: async (chatId) =>
+      (await call(`getChat?chat_id=${encodeURIComponent(chatId.split('/')[0] ?? '')}`))?.type === 'channel',
     split: (text) => splitText(text, LONGEST_MESSAGE),
     send: (chatId, text) => send(chatId, { text }),
     reply: ({ chatId, messageId }, text) =>

@@ -1,5 +1,5 @@
 /**
- * The chats of the bots from a message to its answer: one answer at a time in each, ten in all, and the others in their order.
+ * The chats of the bots from a message to its answer: one answer at a time in each, and as many in all as there are places.
  * Short messages in a row get one answer to all of them.
  */
 import type { PluginSessionTask, StoppedAnswers } from '#shared/services/bots.ts'
@@ -12,7 +12,6 @@ import { usePluginStore } from '../../stores/bot-store.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
-import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
 import { getPendingSessionMessages } from '../agent/pending-messages.ts'
 import { abortSession } from '../agent/run-control.ts'
 import { hasActiveSessionRun, type Run, stopRun, whenSessionRests } from '../agent/runs.ts'
@@ -24,6 +23,7 @@ import { findPlugin } from './caller.ts'
 import { deliverAnswer } from './deliver-answer.ts'
 import { getPluginChatId } from './describe-chat.ts'
 import { endWorkOfChats } from './end-work.ts'
+import { givePlaces, inPlace } from './places.ts'
 import { findAnswers, readTexts, readWhole } from './read-reply.ts'
 import { openReply, type Reply } from './reply.ts'
 
@@ -42,19 +42,17 @@ interface Chat {
   begunAnewAt?: number | undefined
 }
 
-const MOST_AT_ONCE = 10
 /** Whoever is silent for so long has said what he wants. */
 const PAUSE_MS = 1500
 /** And whoever writes without a pause gets an answer in between. */
 const LONGEST_PAUSE_MS = 8000
-/** An answer keeps one of the ten places. */
+/** An answer keeps one of the places. */
 const LONGEST_ANSWER_MS = 15 * 60_000
 /** Platforms count the changes of a message, and nobody reads faster. */
 const BETWEEN_UPDATES_MS = 600
 
 /** By the conversation. */
 const chats = new Map<string, Chat>()
-const limiter = new ConcurrencyLimiter(MOST_AT_ONCE)
 
 const NEW_CHAT = { isAtWork: false, isUnfinished: false, isInit: false, lastHeardAt: 0 }
 
@@ -87,6 +85,7 @@ export function hearChat(task: PluginSessionTask): void {
     chat.begunAnewAt ??= chat.lastHeardAt
     goOnLater(sessionId, chat)
   }
+  givePlaces()
   void work(sessionId, chat)
 }
 
@@ -129,11 +128,20 @@ async function work(sessionId: string, chat: Chat): Promise<void> {
   while (chat.waiting.length || chat.isUnfinished) {
     await untilPause(chat)
     await untilOwnerRests(sessionId)
-    await limiter.run(() => answer(sessionId, chat))
+    await inPlace(
+      () => listPeople(sessionId, chat),
+      () => answer(sessionId, chat),
+    )
   }
   chat.isAtWork = false
   forget(sessionId, chat)
 }
+
+/** Where the platform tells nobody's id, and where only an answer goes on, the chat stands for whoever writes there. */
+const listPeople = (sessionId: string, { waiting }: Chat): string[] =>
+  waiting.length
+    ? waiting.map(({ pluginId, senderId }) => (senderId ? `${pluginId} ${senderId}` : sessionId))
+    : [sessionId]
 
 function forget(sessionId: string, { isAtWork, reply }: Chat): void {
   if (!isAtWork && !reply) chats.delete(sessionId)
@@ -184,12 +192,17 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
     const notice = await beginning.finally(() => void tellTaken(tasks))
     if (notice === undefined) return await untilRunEnds(sessionId)
     chat.reply = undefined
-    if (notice) await reply.finish(notice)
+    if (notice) tell(reply, notice)
   } catch (error) {
     chat.reply = undefined
     console.error('[PluginAutoReply] Failed:', error)
-    if (!signal.aborted) await reply.finish(FAILED).catch(() => undefined)
+    if (!signal.aborted) tell(reply, FAILED)
   }
+}
+
+/** Nobody waits for it here: while the platform is away, that would keep a place from all the others. */
+function tell(reply: Reply, notice: string): void {
+  reply.finish(notice).catch((error) => console.error('[PluginAutoReply] A notice did not arrive:', error))
 }
 
 export async function loadConversation(sessionId: string): Promise<void> {

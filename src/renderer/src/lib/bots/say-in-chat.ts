@@ -10,6 +10,8 @@ interface Options {
   signal?: AbortSignal | undefined
   /** People of another chat have wished it: neither those here nor their agent must take it for the bot's own word. */
   isForOthers?: boolean
+  /** People of a chat have it sent, there or in another one. */
+  fromChat?: boolean
   /** For a bot that is about to start with the application. */
   waitsForStart?: boolean
 }
@@ -30,12 +32,13 @@ function passOn(content: string): string {
 export async function sayInChat(
   { pluginId, chatId }: PluginChat,
   content: string,
-  { signal, isForOthers, waitsForStart }: Options = {},
+  { signal, isForOthers, fromChat, waitsForStart }: Options = {},
 ): Promise<PluginSent> {
   const told = isForOthers ? passOn(content) : content
   const request = {
     pluginId,
     ...(waitsForStart && { waitsForStart }),
+    ...(fromChat && { fromChat }),
     action: 'sendMessage' as const,
     params: { chatId, content: told },
   }

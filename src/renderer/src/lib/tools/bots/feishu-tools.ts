@@ -97,6 +97,7 @@ export const FEISHU_TOOLS = [
     },
     required: ['plugin_id', 'chat_id', 'file_path'],
     does: 'speak',
+    sendsFiles: true,
     forStrangers: sendsOwnFile,
     async run(input, context, pluginId) {
       const request = { pluginId, chatId: String(input.chat_id), ...(await readSource(input, context)) }
@@ -120,6 +121,7 @@ export const FEISHU_TOOLS = [
     },
     required: ['plugin_id', 'chat_id', 'file_path'],
     does: 'speak',
+    sendsFiles: true,
     forStrangers: sendsOwnFile,
     async run(input, context, pluginId) {
       const fileType = readText(input.file_type)

@@ -10,9 +10,14 @@ import { definePluginTool, inOwnChat, readChatId } from './plugin-tool.ts'
 const PLUGIN_ID = text('The plugin instance ID to use')
 const count = (description: string) => ({ type: 'number', description })
 
-/** Waits while the platform cannot be reached; Stop ends that. */
-async function act(pluginId: string, action: PluginAction, { ipc, signal }: ToolContext): Promise<unknown> {
-  return ipc.invoke('PluginHost.execPlugin', { pluginId, ...action }, signal).catch(fail(action.action))
+/** For its owner it waits while the platform cannot be reached; Stop ends that. */
+async function act(
+  pluginId: string,
+  action: PluginAction,
+  { ipc, signal, bot }: ToolContext,
+): Promise<unknown> {
+  const request = { pluginId, ...(bot && { fromChat: true }), ...action }
+  return ipc.invoke('PluginHost.execPlugin', request, signal).catch(fail(action.action))
 }
 
 const fail = (action: PluginAction['action']) => (error: unknown) => {
@@ -73,7 +78,7 @@ export const MESSAGE_TOOLS = [
       const isOwnChat = bot?.id === pluginId && bot.chatId === params.chatId
       const isForOthers = bot !== undefined && !isOwnChat
       if (isForOthers) checkPassedOn(bot)
-      const options = { signal, isForOthers }
+      const options = { signal, isForOthers, fromChat: bot !== undefined }
       const sent =
         isOwnChat && !jobId
           ? await act(pluginId, { action: 'sendMessage', params }, context)

@@ -1,7 +1,7 @@
 /** What all tools of the bots have in common: the bot that they name, and its switch for each of them. */
 import { usePluginStore } from '../../../stores/bot-store.ts'
 import { checkLength } from '../answer-length.ts'
-import type { CallerContext, StrangersRule, ToolContext, ToolHandler } from '../tool-types.ts'
+import type { CallerContext, CallingBot, StrangersRule, ToolContext, ToolHandler } from '../tool-types.ts'
 
 type Input = Record<string, unknown>
 
@@ -13,11 +13,29 @@ export interface PluginTool {
   /** Without it, the tool only reads there. Outside of a bot's own chat, its user is asked first. */
   does?: 'speak' | 'change'
   forStrangers: StrangersRule
+  /** It sends files, which may take long on a slow line: the host ends what a chat waits for before that. */
+  sendsFiles?: boolean
   run(input: Input, context: ToolContext, pluginId: string): Promise<unknown>
 }
 
+/** Whatever the people of a chat have called: meanwhile their answer keeps one of the places of all bots. */
+const LONGEST_FOR_CHAT_MS = 60_000
+const TOO_LONG = 'It has taken too long, and may be done only in part.'
+
+/** As many as anybody wants at once. Whoever else reads there has not asked for them. */
+const MOST_SENT = 20
+/** By each answer to a chat, or run of one of its jobs. */
+const sentBy = new WeakMap<CallingBot, number>()
+
+function countSent(bot: CallingBot): void {
+  const sent = sentBy.get(bot) ?? 0
+  if (sent === MOST_SENT)
+    throw new Error(`One answer sends at most ${MOST_SENT} messages. Say the rest in it.`)
+  sentBy.set(bot, sent + 1)
+}
+
 export function definePluginTool(tool: PluginTool): ToolHandler {
-  const { name, description, properties, required, does, forStrangers, run } = tool
+  const { name, description, properties, required, does, forStrangers, sendsFiles, run } = tool
   return {
     definition: { name, description, inputSchema: { type: 'object', properties, required } },
     ofBots: true,
@@ -39,7 +57,14 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
             : 'Missing plugin_id or chat_id. Ensure you are in a plugin chat session.',
         )
       if (plugin?.tools?.[name] === false) throw new Error(`Tool "${name}" is disabled for this plugin.`)
-      const answer = JSON.stringify(await run(input, context, pluginId))
+      const { bot, signal } = context
+      if (bot && does === 'speak') countSent(bot)
+      const limit = bot && !sendsFiles ? AbortSignal.timeout(LONGEST_FOR_CHAT_MS) : signal
+      const limited = { ...context, signal: AbortSignal.any([signal, limit]) }
+      const result = await run(input, limited, pluginId).catch((error) => {
+        throw limit.aborted && !signal.aborted ? new Error(TOO_LONG) : error
+      })
+      const answer = JSON.stringify(result)
       if (!does) context.noteChat?.()
       // What has changed something must not look as if it had failed.
       return does ? answer : checkLength(answer, 'Ask for fewer at a time.')

@@ -1,0 +1,45 @@
+/**
+ * How many answers to chats are written at once. One person gets few of the places, in however many chats he writes: there is
+ * room for the others, whatever he has the agents do.
+ */
+
+const MOST_AT_ONCE = 10
+const MOST_FOR_ONE = 3
+
+interface Waiting {
+  /** Whoever has asked there by now. */
+  findPeople(): string[]
+  begin(person: string): void
+}
+
+/** By the person for whom it is. */
+const taken: string[] = []
+/** The first come first. */
+const waiting: Waiting[] = []
+
+const hasRoom = (person: string) => taken.filter((other) => other === person).length < MOST_FOR_ONE
+
+/** Also when somebody else has asked in a chat that waits: it may be his turn already. */
+export function givePlaces(): void {
+  for (const chat of [...waiting]) {
+    if (taken.length === MOST_AT_ONCE) return
+    const person = chat.findPeople().find(hasRoom)
+    if (person === undefined) continue
+    waiting.splice(waiting.indexOf(chat), 1)
+    taken.push(person)
+    chat.begin(person)
+  }
+}
+
+export async function inPlace(findPeople: () => string[], answer: () => Promise<void>): Promise<void> {
+  const person = await new Promise<string>((begin) => {
+    waiting.push({ findPeople, begin })
+    givePlaces()
+  })
+  try {
+    await answer()
+  } finally {
+    taken.splice(taken.indexOf(person), 1)
+    givePlaces()
+  }
+}
