@@ -202,10 +202,7 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
     clearSessionMessages(sessionId) {
       patchSession(sessionId, { messages: [], messageCount: 0, messagesLoaded: true })
       database.clearMessages(sessionId)
-      // That of a bot goes on being called like its chat.
-      const isNamedAnew = find(sessionId)?.pluginId === undefined
-      const begun = { holdsChat: false, updatedAt: Date.now() }
-      editSession(sessionId, { ...(isNamedAnew && { title: UNTITLED }), ...begun })
+      editSession(sessionId, { title: UNTITLED, holdsChat: false, updatedAt: Date.now() })
       dropSideData(sessionId)
     },
 

@@ -11,6 +11,7 @@ import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { confirm } from '../ui/confirm.ts'
 import { groupSessions } from './arrange-sessions.ts'
+import { clearAtDesk } from './clear-at-desk.ts'
 import { tellRunningWork } from './running-work.ts'
 
 /** How long it can be taken back, since nobody is asked before unless something would be stopped. */
@@ -19,8 +20,17 @@ const UNDO_MS = 10_000
 export const deleteSession = (sessionId: string) =>
   removeForAWhile(sessionId, 'sessionDeleted', useChatStore.getState().deleteSession)
 
-export const clearMessages = (sessionId: string) =>
-  removeForAWhile(sessionId, 'messagesCleared', useChatStore.getState().clearSessionMessages)
+export async function clearMessages(sessionId: string): Promise<void> {
+  const chat = useChatStore.getState()
+  if (findSession(chat, sessionId)?.pluginId === undefined)
+    return removeForAWhile(sessionId, 'messagesCleared', chat.clearSessionMessages)
+  try {
+    const bringBack = await clearAtDesk(sessionId)
+    if (bringBack) tellRemoved('clearedAtDesk', bringBack)
+  } catch (error) {
+    tellNotRemoved(sessionId, error)
+  }
+}
 
 /** The user can take it back for a while, but for what was running. What could not be brought back whole is not removed. */
 async function removeForAWhile(
@@ -39,31 +49,48 @@ async function removeForAWhile(
     const isBehind = useChatStore.getState().activeSessionId !== sessionId
     if (!isBehind && done === 'sessionDeleted') showNeighbour(sessionId)
     remove(sessionId)
-    toast.success(texts.t(`sidebar_toast.${done}`, { ns: 'layout' }), {
-      duration: UNDO_MS,
-      action: {
-        label: texts.t('action.undo'),
-        onClick() {
-          const chat = useChatStore.getState()
-          // One that was only cleared is still there, and may be at work again.
-          if (findSession(chat, sessionId)) {
-            const since = chat.getSessionMessages(sessionId)
-            chat.replaceSessionMessages(sessionId, [...session.messages, ...since])
-            chat.updateSessionTitle(sessionId, session.title)
-            if (session.holdsChat) chat.noteChat(sessionId)
-          } else chat.restoreSession(session, isBehind)
-          bringBackSideData()
-          const waitingSince = getPendingSessionMessages(sessionId)
-          replaceSessionPendingMessages(sessionId, [...waiting, ...waitingSince])
-        },
-      },
+    tellRemoved(done, () => {
+      const chat = useChatStore.getState()
+      const { externalChatId } = session
+      const successor = chat.sessions.find(
+        (other) => other.id !== sessionId && other.externalChatId === externalChatId,
+      )
+      // Somebody has written in the chat of a bot meanwhile, which has one conversation.
+      if (externalChatId !== undefined && successor) {
+        const since = chat.getSessionMessages(successor.id)
+        return chat.replaceSessionMessages(successor.id, [...session.messages, ...since])
+      }
+      // One that was only cleared is still there, and may be at work again.
+      if (findSession(chat, sessionId)) {
+        const since = chat.getSessionMessages(sessionId)
+        chat.replaceSessionMessages(sessionId, [...session.messages, ...since])
+        chat.updateSessionTitle(sessionId, session.title)
+        if (session.holdsChat) chat.noteChat(sessionId)
+      } else chat.restoreSession(session, isBehind)
+      bringBackSideData()
+      const waitingSince = getPendingSessionMessages(sessionId)
+      replaceSessionPendingMessages(sessionId, [...waiting, ...waitingSince])
     })
   } catch (error) {
     replaceSessionPendingMessages(sessionId, waiting)
-    const title = shownTitle(findSession(useChatStore.getState(), sessionId)?.title ?? '')
-    const message = texts.t('sessionFiles.notDeleted', { ns: 'layout', title })
-    toast.error(message, { description: errorMessage(error) })
+    tellNotRemoved(sessionId, error)
   }
+}
+
+function tellRemoved(
+  done: 'sessionDeleted' | 'messagesCleared' | 'clearedAtDesk',
+  bringBack: () => void,
+): void {
+  toast.success(texts.t(`sidebar_toast.${done}`, { ns: 'layout' }), {
+    duration: UNDO_MS,
+    action: { label: texts.t('action.undo'), onClick: bringBack },
+  })
+}
+
+function tellNotRemoved(sessionId: string, error: unknown): void {
+  const title = shownTitle(findSession(useChatStore.getState(), sessionId)?.title ?? '')
+  const message = texts.t('sessionFiles.notDeleted', { ns: 'layout', title })
+  toast.error(message, { description: errorMessage(error) })
 }
 
 /** What runs cannot be taken back like messages. */

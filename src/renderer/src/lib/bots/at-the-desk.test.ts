@@ -1,7 +1,8 @@
 /** The owner of a bot works in the conversation of one of its chats, while people write there. */
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { toast } from 'sonner'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { textsOf } from '#renderer/base/api/messages.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
@@ -143,4 +144,38 @@ test('another answer to the owner, or his question in other words, takes nothing
   const read = await says('When does it come?', [{ text: 'On Friday.' }])
   expect(read).toMatch(/It comes on Friday.*I order 5 kg.*Noted: 5 kg/)
   expect(read).not.toContain('EARN')
+})
+
+test('what the owner clears is his own alone, and comes back between what the chat has by then', async () => {
+  const { clearMessages, deleteSession } = await import('../../components/session-list/delete-session.ts')
+  const undo = async (remove: (id: string) => Promise<void>, meanwhile: () => Promise<unknown>) => {
+    const shown = vi.spyOn(toast, 'success')
+    await remove(sessionId)
+    const left = said()
+    await meanwhile()
+    const { action } = shown.mock.lastCall?.[1] ?? {}
+    Object(action).onClick()
+    return left
+  }
+  await asks('What do we earn?', [{ text: '40 %.' }])
+  await says('I order 5 kg', [{ text: 'Noted: 5 kg.' }])
+  await asks('And with that?', [{ text: '20 euros.' }])
+  const chat = ['Hello', 'Hello.', 'I order 5 kg', 'Noted: 5 kg.']
+  const all = [
+    'Hello',
+    'Hello.',
+    'What do we earn?',
+    '40 %.',
+    ...chat.slice(2),
+    'And with that?',
+    '20 euros.',
+  ]
+  expect(await undo(clearMessages, () => says('Thanks', [{ text: 'Bye.' }]))).toEqual(chat)
+  expect(said()).toEqual([...all, 'Thanks', 'Bye.'])
+  expect(await says('What have I ordered?', [{ text: '5 kg.' }])).toContain('Noted: 5 kg.')
+
+  const before = said()
+  await undo(deleteSession, () => says('Is it on its way?', [{ text: 'Yes.' }]))
+  expect(said()).toEqual([...(before ?? []), 'Is it on its way?', 'Yes.'])
+  expect(await says('What have I ordered?', [{ text: '5 kg.' }])).toContain('Noted: 5 kg.')
 })

@@ -47,6 +47,7 @@ export const sidebar_toast = {
   exportedAsJson: 'Exported as JSON',
   sessionDuplicated: 'Conversation duplicated',
   messagesCleared: 'Messages cleared',
+  clearedAtDesk: 'Your own messages are cleared. What was said in the chat stays.',
   unpinned: 'Unpinned',
   pinnedMsg: 'Pinned',
   switchedMode: 'Switched to {{mode}} mode',
