@@ -126,6 +126,12 @@ export function findDecimals(rows, separator) {
     own[column] ?? others ?? (hasPoint[column] ? (hasUnit ? undefined : ofPoints) : '.')
 }
 
+/** "249,00 €" is a figure that is shown with its unit. */
+export const readUnit = (text) =>
+  /^(?<before>[€$£¥￥]?)\s*(?<figure>[-+]?\d[\d.,]*)\s*(?<after>[%€$£¥元]?)$/.exec(text.trim())?.groups ?? {
+    figure: text,
+  }
+
 /** A text whose meaning nobody knows is no number. */
 export function readFigure(text, decimal) {
   if (!decimal && isInDoubt(text.trim())) return undefined

@@ -414,6 +414,44 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'amounts that are given as texts are counted, codes stay as they are, and what is in doubt is named',
+    files: {
+      'a.json': JSON.stringify({
+        sheets: [
+          {
+            name: 'A',
+            columns: ['Code', { title: 'Price', format: 'money', total: 'sum' }, 'Count'],
+            rows: [
+              ['0815', '1.250,00 €', 5],
+              ['4711', '12.5', '7'],
+              ['4712', '$5', '2.000'],
+            ],
+          },
+        ],
+      }),
+      'more.json':
+        '{ "cells": { "A": { "C2": "6" } }, "append": { "A": [["4713", "7,5", "8"], ["0816", 1, "+49 170"]] } }',
+    },
+    commands: [],
+    look: async () => [
+      await use(['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']),
+      await use(['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx']),
+      read(await bytes('b.xlsx')).Sheets.A,
+    ],
+    expected: [
+      expect.stringMatching(
+        /numbers: A!B2 "1.250,00 €", A!B3 "12.5", A!C3 "7"\n.*: A!B4 "\$5", A!C4 "2.000"\n$/,
+      ),
+      expect.stringMatching(/numbers: A!C2 "6", A!B5 "7,5"\n$/),
+      expect.objectContaining({
+        A2: expect.objectContaining({ v: '0815' }),
+        A3: expect.objectContaining({ v: '4711' }),
+        B7: expect.objectContaining({ v: 1271 }),
+        C2: expect.objectContaining({ v: 6 }),
+      }),
+    ],
+  },
+  {
     name: 'merged cells hide no new row',
     files: { 'a.xlsx': await makeWorkbook(), 'more.json': '{ "append": { "Sales": [["Rome", 5]] } }' },
     commands: [['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx']],

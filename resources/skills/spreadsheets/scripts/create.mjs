@@ -10,7 +10,7 @@ import {
   run,
   writeResult,
 } from './shared/command-line.mjs'
-import { findDecimals, guessSeparator, parseCsv, readFigure } from './shared/csv.mjs'
+import { findDecimals, guessSeparator, parseCsv, readFigure, readUnit } from './shared/csv.mjs'
 import { tellResults } from './tell-results.mjs'
 import { createWriter, newWorkbook } from './workbook-writer.mjs'
 
@@ -106,12 +106,6 @@ function findDays(rows, column) {
   const cells = rows.flatMap((row) => (row[column] ? [toCell(row[column])] : []))
   return cells.every(({ format }) => format) ? cells[0]?.format : undefined
 }
-
-/** "249,00 €" is a figure that is shown with its unit. */
-const readUnit = (text) =>
-  /^(?<before>[€$£¥￥]?)\s*(?<figure>[-+]?\d[\d.,]*)\s*(?<after>[%€$£¥元]?)$/.exec(text.trim())?.groups ?? {
-    figure: text,
-  }
 
 /** The one that all of a column have: different ones cannot be added up. */
 function findUnit(texts) {

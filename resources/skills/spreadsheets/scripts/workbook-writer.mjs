@@ -1,15 +1,17 @@
 /** Changes cells of a workbook, adds rows and sheets, and calculates what depends on them. */
 
+import { createAmountReader } from './amounts.mjs'
 import { createStyles, EMPTY_STYLES } from './cell-styles.mjs'
 import { drawChart } from './chart.mjs'
 import { measureColumns, widenColumns } from './column-widths.mjs'
-import { insertRows, readSum } from './insert-rows.mjs'
+import { findTotal, holdsNumber } from './find-total.mjs'
+import { insertRows } from './insert-rows.mjs'
 import { calculateWorkbook } from './shared/calculate-workbook.mjs'
 import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
 import { Refusal } from './shared/command-line.mjs'
 import { Malformed, parseFormula, toStored, Unknown } from './shared/formula.mjs'
 import { newOffice } from './shared/office-file.mjs'
-import { changeReferences, moveFormula } from './shared/references.mjs'
+import { moveFormula } from './shared/references.mjs'
 import {
   calculateWhenOpened,
   createDateTest,
@@ -62,6 +64,8 @@ export function createWriter(office) {
   const texts = findAll(strings, 'si').map(readString)
   const changed = new Set()
   const unmeasured = new Map()
+  const readAmount = createAmountReader()
+  const amounts = []
   const sheets = new Map(
     openSheets(office).map(({ name, part }) => [
       name,
@@ -108,7 +112,7 @@ export function createWriter(office) {
   function setCell(sheet, row, column, input, look = {}) {
     const given = input !== null && typeof input === 'object' ? input : { value: input }
     const { value: plainValue, formula, ...own } = given
-    const wanted = { ...look, ...own }
+    const { isFigure, ...wanted } = { ...look, ...own }
     let value = formula === undefined ? plainValue : `=${String(formula).replace(/^=/, '')}`
     const isText = wanted.format === 'text'
     const cell = cellOf(sheet, row, column)
@@ -124,6 +128,15 @@ export function createWriter(office) {
     // A cell that shows dates already keeps the way in which it does.
     if (date !== undefined && !own.format && !look.format && isDate(get(cell, 's'))) delete wanted.format
     const style = styleFor(wanted, get(cell, 's'))
+    if (typeof value === 'string' && !isText && !value.startsWith('=')) {
+      const found = readAmount(value, {
+        code: formatOf(style),
+        column: `${sheet.name}!${column}`,
+        hasFigures: isFigure || holdsNumber(cell),
+      })
+      if (found) amounts.push({ sheet, cell, text: value, isRead: found.number !== undefined })
+      value = found?.number ?? value
+    }
     delete cell.attributes.t
     cell.children = []
     if (style !== '0') cell.attributes.s = style
@@ -181,13 +194,22 @@ export function createWriter(office) {
 
     const heads = columns.map((column) => (typeof column === 'string' ? { title: column } : column))
     const hasHeads = heads.some(({ title }) => title !== undefined)
-    const isFigure = heads.map(({ format, formula }, index) =>
-      format ? format !== 'text' : formula || rows.some((row) => typeof row[index] === 'number'),
+    const isFigure = heads.map(({ format, formula, total }, index) =>
+      format
+        ? format !== 'text'
+        : formula ||
+          (TOTALS[total] && total !== 'count') ||
+          rows.some((row) => typeof row[index] === 'number' || String(row[index]).startsWith('=')),
     )
     const looks = heads.map(({ format, align, wrap }, index) => {
       // Figures end where the next column begins: a text there would touch them.
       const isBeside = !isFigure[index] && isFigure[index - 1] && (align ?? 'left') === 'left'
-      return { format, wrap, ...(isBeside ? { align: 'left', indent: true } : { align }) }
+      return {
+        format,
+        wrap,
+        isFigure: isFigure[index],
+        ...(isBeside ? { align: 'left', indent: true } : { align }),
+      }
     })
     if (hasHeads) {
       for (const [index, { title }] of heads.entries()) {
@@ -352,7 +374,8 @@ export function createWriter(office) {
         }
       }
       for (const [column, input] of row.entries())
-        if (input !== null) setCell(sheet, number, column + 1, input)
+        if (input !== null)
+          setCell(sheet, number, column + 1, input, { isFigure: holdsNumber(models.get(column + 1)) })
       mergeAlike(sheet, last, number)
     }
     const place = rows.length > 1 ? `rows ${last + 1} to ${last + rows.length}` : `row ${last + 1}`
@@ -417,7 +440,9 @@ export function createWriter(office) {
       Object.entries(strings.attributes).filter(([name]) => !/^(?:unique)?count$/i.test(name)),
     )
     calculateWhenOpened(book)
-    return { unknown, errors }
+    const { true: figures = [], false: otherTexts = [] } = Object.groupBy(amounts, ({ isRead }) => isRead)
+    const name = ({ sheet, cell, text }) => `${sheet.name}!${get(cell, 'r')} "${text}"`
+    return { unknown, errors, figures: figures.map(name), otherTexts: otherTexts.map(name) }
   }
 
   return {
@@ -431,61 +456,6 @@ export function createWriter(office) {
     appendRows,
     finish,
   }
-}
-
-/**
- * The first of the sums below a table, or 0. Below it may stand what is calculated from it, averages of the same rows, and remarks,
- * but not another table. `totals`: rows that are known to be sums.
- */
-function findTotal(rows, totals) {
-  const countCells = (row) => findAll(row, 'c').filter((cell) => cell.children.length).length
-  /** The columns in which it has numbers of its own. */
-  const figuresOf = (row) =>
-    findAll(row, 'c')
-      .filter((cell) => find(cell, 'v') && !find(cell, 'f') && isNumber(cell))
-      .map((cell) => parseCell(get(cell, 'r')).column)
-  const numberOf = (row) => Number(get(row, 'r'))
-  const isTotal = (row, above) =>
-    totals.includes(numberOf(row)) ||
-    (lastCounted(row) >= numberOf(above) && lastCounted(row) < numberOf(row))
-  const found = rows.findIndex((total, index) => {
-    const above = rows[index - 1]
-    const isBelow = (row) =>
-      countCells(row) <= countCells(above) / 2 ||
-      lastCounted(row) === lastCounted(total) ||
-      // Such as the tax, whose rate may stand beside it.
-      (usesRows(row, numberOf(total)) && figuresOf(above).some((column) => !figuresOf(row).includes(column)))
-    return index > 1 && isTotal(total, above) && rows.slice(index + 1).every(isBelow)
-  })
-  return Math.max(0, found)
-}
-
-/** Some programs say so, others take it for granted. */
-const isNumber = (cell) => (get(cell, 't') ?? 'n') === 'n'
-
-/** The last of the rows that it adds up, counts or compares, if it does. */
-function lastCounted(row) {
-  for (const cell of findAll(row, 'c')) {
-    const formula = textOf(find(cell, 'f'))
-    const [, end] =
-      /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(formula) ?? []
-    const last = end ? Number(end) : readSum(formula)?.at(-1).row
-    if (last) return last
-  }
-  return undefined
-}
-
-/** Whether it calculates with rows above it, from the row `first` on. */
-function usesRows(row, first) {
-  let uses = false
-  for (const cell of findAll(row, 'c')) {
-    changeReferences(textOf(find(cell, 'f')), (area, sheet) => {
-      const top = Number(/\d+/.exec(area))
-      uses ||= !sheet && top >= first && top < Number(get(row, 'r'))
-      return area
-    })
-  }
-  return uses
 }
 
 /** Some programs write a prefix before every name. What is added here has none. */

@@ -1,0 +1,62 @@
+/** Where a table ends and its totals begin. */
+import { readSum } from './insert-rows.mjs'
+import { parseCell } from './shared/cells.mjs'
+import { changeReferences } from './shared/references.mjs'
+import { find, findAll, get, textOf } from './shared/xml.mjs'
+
+/** Some programs say that it is one, others take it for granted. */
+export const holdsNumber = (cell) => Boolean(find(cell, 'v')) && (get(cell, 't') ?? 'n') === 'n'
+
+/**
+ * The first of the sums below a table, or 0. Below it may stand what is calculated from it, averages of the same rows, and remarks,
+ * but not another table. `totals`: rows that are known to be sums.
+ */
+export function findTotal(rows, totals) {
+  const countCells = (row) => findAll(row, 'c').filter((cell) => cell.children.length).length
+  /** The columns in which it has numbers of its own. */
+  const figuresOf = (row) =>
+    findAll(row, 'c')
+      .filter((cell) => holdsNumber(cell) && !find(cell, 'f'))
+      .map((cell) => parseCell(get(cell, 'r')).column)
+  const numberOf = (row) => Number(get(row, 'r'))
+  const isTotal = (row, above) =>
+    totals.includes(numberOf(row)) ||
+    (lastCounted(row) >= numberOf(above) && lastCounted(row) < numberOf(row))
+  const found = rows.findIndex((total, index) => {
+    const above = rows[index - 1]
+    const isBelow = (row) =>
+      countCells(row) <= countCells(above) / 2 ||
+      lastCounted(row) === lastCounted(total) ||
+      // Such as the tax, whose rate may stand beside it.
+      (usesRows(row, numberOf(total)) && figuresOf(above).some((column) => !figuresOf(row).includes(column)))
+    return index > 1 && isTotal(total, above) && rows.slice(index + 1).every(isBelow)
+  })
+  return Math.max(0, found)
+}
+
+/** The last of the rows that it adds up, counts or compares, if it does. */
+function lastCounted(row) {
+  for (const cell of findAll(row, 'c')) {
+    const formula = textOf(find(cell, 'f'))
+    const [, end] =
+      /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(formula) ?? []
+    const last = end ? Number(end) : readSum(formula)?.at(-1).row
+    if (last) return last
+    // Some end with the row above them, wherever they stand.
+    if (/^SUM\(.*ROW\(\)-1\)+$/i.test(formula)) return Number(get(row, 'r')) - 1
+  }
+  return undefined
+}
+
+/** Whether it calculates with rows above it, from the row `first` on. */
+function usesRows(row, first) {
+  let uses = false
+  for (const cell of findAll(row, 'c')) {
+    changeReferences(textOf(find(cell, 'f')), (area, sheet) => {
+      const top = Number(/\d+/.exec(area))
+      uses ||= !sheet && top >= first && top < Number(get(row, 'r'))
+      return area
+    })
+  }
+  return uses
+}
