@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { RELOAD_WISH } from '#shared/services/main-window.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
-import { connect } from '../support/application.ts'
 import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
@@ -42,7 +41,7 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
 })
 
 test('the window asks before it is loaded again while an agent is at work', async () => {
-  const { app, page, model, send } = work
+  const { page, model, send } = work
   model.setScript([[{ text: 'Still writing' }, { wait: 'forever' }]])
   await composerOf(page).fill('')
   await send('Write on')
@@ -59,22 +58,47 @@ test('the window asks before it is loaded again while an agent is at work', asyn
   await (await asked).accept()
   await reloading
   await page.getByText('The application was closed or reloaded').first().waitFor()
+})
 
-  // Where another window has taken over, nothing is left to be ended.
-  model.setScript([[{ text: 'Writing again' }, { wait: 'forever' }]])
+test('another window asks before it takes over from one in which an agent is at work', async () => {
+  const { app, browser, page, model, send } = work
+  const written = Promise.withResolvers<void>()
+  model.setScript([
+    [{ text: 'Writing again ' }, { until: written.promise }, { text: 'to the end.' }],
+    [{ text: 'And more' }, { wait: 'forever' }],
+  ])
   await send('Write again')
   await page.getByRole('main').getByText('Writing again').waitFor()
+  // On a machine that knows nothing of the user's language.
+  const elsewhere = await browser.newContext()
+  const other = await elsewhere.newPage()
+  await other.goto(app.address)
+  const question = other.getByRole('dialog', { name: 'Zenthari is open in another window' })
+  await question.getByText('Continuing here would end: an agent at work.').waitFor()
+  written.resolve()
+  await page.getByRole('main').getByText('to the end.').waitFor()
+
+  // Nothing is at work any more, and nothing is asked.
+  await other.reload()
+  await other.getByRole('main').getByText('to the end.').waitFor()
+  await page.getByRole('button', { name: 'Continue here' }).click()
+  await page.getByRole('main').getByText('to the end.').waitFor()
+
+  await send('And more')
+  await page.getByRole('main').getByText('And more').nth(1).waitFor()
+  await other.getByRole('button', { name: 'Continue here' }).click()
+  await question.getByRole('button', { name: 'Continue here anyway' }).click()
+  await other.getByText('The application was closed or reloaded').nth(1).waitFor()
+  // There nothing is left to be ended, so that the browser has no question either.
   const questions: string[] = []
   page.on('dialog', (question) => {
     questions.push(question.type())
     void question.accept()
   })
-  const other = connect(app.address)
-  await other.invoke('AppInfo.ping')
   await page.getByRole('button', { name: 'Continue here' }).click()
   await page.getByText('The application was closed or reloaded').nth(1).waitFor()
   expect(questions).toEqual([])
-  other.close()
+  await elsewhere.close()
 })
 
 test('who takes back a clearing loses nothing of what has begun since', async () => {

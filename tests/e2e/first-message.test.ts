@@ -89,6 +89,7 @@ test('a window that takes over shows all that the other one has shown of an answ
     .last()
     .waitFor()
   const second = await openWindow(browser, app.address)
+  await second.getByRole('button', { name: '仍在此继续' }).click()
   await page.getByText('Zenthari 已在另一个窗口中打开').waitFor()
   const shown = (
     await page

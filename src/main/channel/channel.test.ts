@@ -129,6 +129,55 @@ test('a second page takes over and the first one rests', async () => {
   await expect(first.invoke('AppInfo.getHomeDir')).rejects.toMatchObject({ code: 'CONNECTION_LOST' })
 })
 
+test('a window at work is left to its user, and comes back to its own place unasked', async () => {
+  channel.serve('AppInfo', { ping: () => undefined, getHomeDir: () => '/home' })
+  const { host, hash, origin } = new URL(server.address)
+  let asleep = ''
+  const openWindow = (name: string) => {
+    const sockets: WebSocket[] = []
+    const client = createChannelClient({
+      open() {
+        const address = name === asleep ? '127.0.0.1:1' : host
+        const socket = new WebSocket(`ws://${address}`, { headers: { origin } } as unknown as string[])
+        sockets.push(socket)
+        return socket
+      },
+      getKey: () => hash.slice('#key='.length),
+      getWindow: () => name,
+    })
+    clients.push(client)
+    return { ...client, home: client.invoke('AppInfo.getHomeDir'), sockets }
+  }
+  const atWork = { names: 'an agent', language: 'en' }
+  const first = openWindow('first')
+  await first.home
+  channel.noteWork(atWork)
+  const second = openWindow('second')
+  await reached(second, 'occupied')
+  expect(second.getWorkElsewhere()).toEqual(atWork)
+
+  // Loaded again, while a tunnel still holds its last connection open.
+  const reloaded = openWindow('first')
+  await reloaded.home
+  channel.noteWork(atWork)
+  second.takeOver()
+  expect(await second.home).toBe('/home')
+  await reached(reloaded, 'replaced')
+
+  // A machine that has slept meanwhile finds its place taken.
+  channel.noteWork(atWork)
+  const third = openWindow('third')
+  await reached(third, 'occupied')
+  asleep = 'second'
+  second.sockets.at(-1)?.close()
+  await reached(second, 'connecting')
+  third.takeOver()
+  await third.home
+  channel.noteWork(atWork)
+  asleep = ''
+  await reached(second, 'replaced')
+})
+
 test.each<[string, { key?: string; origin?: string; firstWords?: string }]>([
   ['with another key', { key: 'x'.repeat(32) }],
   ['without a key', { key: '' }],

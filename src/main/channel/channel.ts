@@ -1,11 +1,13 @@
 /**
  * The host's end of the channel. There is one page at a time, since the agents run in it: a second one
- * takes over and the first is told. Events that occur while a page reloads are kept for it.
+ * takes over and the first is told. While something is at work in the first, the user of the second is asked before.
+ * Events that occur while a page reloads are kept for it.
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { decode, encode } from '#shared/channel/codec.ts'
-import type { HostFrame, PageFrame, RequestFrame } from '#shared/channel/frames.ts'
+import type { HostFrame, PageFrame, RequestFrame, WorkInWindow } from '#shared/channel/frames.ts'
+import type { Arrival } from '#shared/channel/handshake.ts'
 import type { EventName, Payload, Served, ServiceName } from '#shared/channel/names.ts'
 import { getDataDir } from '../data-directory.ts'
 
@@ -18,6 +20,8 @@ export interface Channel {
   /** Reaches the page, or the next one when it is just reloading. */
   emit<Name extends EventName>(name: Name, payload: Payload<Name>): void
   hasPage(): boolean
+  /** What would end with the page that is there now, as it has told last. */
+  noteWork(work: WorkInWindow): void
   /**
    * Whether much of what was emitted still waits for the page. Whoever passes a stream on pauses its source
    * meanwhile: a page that hangs would otherwise fill the host's memory.
@@ -46,7 +50,7 @@ const UNTAKEN_BYTES = 1024 * 1024
 /** A page in the background may be asleep, and the new one waits. */
 const LONGEST_GOODBYE_MS = 3000
 
-export function createChannel(): Channel & { attach(socket: WebSocket, after: number | null): void } {
+export function createChannel(): Channel & { attach(socket: WebSocket, arrival: Arrival): void } {
   const services = new Map<string, Operations>()
   const unloaded = new Map<string, () => Promise<void>>()
   const kept: KeptEvent[] = []
@@ -55,10 +59,13 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
   /** The last event that went to a page before it left: a page without a memory starts behind it. */
   let seenByLastPage = 0
   let page: WebSocket | undefined
+  let windowOfPage = ''
+  let work: WorkInWindow | undefined
   const leaveListeners: (() => void)[] = []
 
   const leave = () => {
     page = undefined
+    work = undefined
     seenByLastPage = sequence
     for (const listener of leaveListeners) listener()
   }
@@ -128,16 +135,26 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
     },
 
     hasPage: () => page !== undefined,
+    noteWork(told) {
+      work = told
+    },
     isBehind,
     async whenTaken() {
       while (isBehind()) await sleep(10)
     },
     onPageLeft: (listener) => void leaveListeners.push(listener),
 
-    attach(socket, after) {
+    attach(socket, { after, window, takesOver }) {
+      socket.on('error', (error) => console.error('[Channel] The connection to the page failed:', error))
+      if (work?.names && window !== windowOfPage && !takesOver) {
+        post(socket, { occupied: work })
+        socket.close()
+        return
+      }
       const lastPageLeft = page ? sendAway(page) : Promise.resolve()
       if (page) leave()
       page = socket
+      windowOfPage = window
       const running: Running = new Map()
       post(socket, { welcome: true, dataDir: getDataDir() })
       for (const event of kept) if (event.sequence > (after ?? seenByLastPage)) socket.send(event.frame)
@@ -150,7 +167,6 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
           else void handle(socket, running, frame)
         })
       })
-      socket.on('error', (error) => console.error('[Channel] The connection to the page failed:', error))
       socket.on('close', () => {
         for (const abort of running.values()) abort.abort()
         if (page === socket) leave()

@@ -58,9 +58,9 @@ export async function startPageServer(
         if (received > LARGEST_GREETING) socket.destroy()
       }
       socket.on('data', count)
-      admitPage(page, key, (after) => {
+      admitPage(page, key, (arrival) => {
         socket.off('data', count)
-        channel.attach(page, after)
+        channel.attach(page, arrival)
       })
     })
   })

@@ -11,6 +11,7 @@ export function registerMainWindowHandlers({ channel, desktop, quit }: Host): vo
     quit: () => void setTimeout(quit),
     isMaximized: () => desktop.window.isMaximized(),
     nameTrayMenu: (names) => desktop.nameTrayMenu(names),
+    noteWork: channel.noteWork,
     getFilePath: ({ offer }) => desktop.window.getFilePath(offer),
   })
 }

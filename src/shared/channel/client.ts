@@ -4,8 +4,8 @@
  * Requests that were under way fail, since nobody can tell how far they got.
  */
 import { decode, encode } from './codec.ts'
-import type { HostFrame, PageFrame } from './frames.ts'
-import { createNonce, type HostGreeting, prove } from './handshake.ts'
+import type { HostFrame, PageFrame, WorkInWindow } from './frames.ts'
+import { createNonce, type HostGreeting, type PageProof, prove } from './handshake.ts'
 import type { Answer, EventName, OperationName, Payload, Request } from './names.ts'
 
 export interface ChannelClient {
@@ -22,11 +22,18 @@ export interface ChannelClient {
   onStatus(listener: (status: ChannelStatus) => void): () => void
   /** The application's own folder, as the host names it before it answers anything; undefined until then. */
   getDataDir(): string | undefined
+  /** Why the status is "occupied". */
+  getWorkElsewhere(): WorkInWindow | undefined
+  /** Goes on here, whatever ends with the other window. */
+  takeOver(): void
   close(): void
 }
 
-/** "replaced": another window has taken over, and this one rests. */
-export type ChannelStatus = 'connecting' | 'open' | 'replaced' | 'closed'
+/**
+ * "replaced": another window has taken over, and this one rests. "occupied": something is at work in another window, and
+ * what is asked here waits until this one takes over.
+ */
+export type ChannelStatus = 'connecting' | 'open' | 'occupied' | 'replaced' | 'closed'
 
 export class ChannelError extends Error {
   override readonly name = 'ChannelError'
@@ -42,6 +49,8 @@ export interface HostAccess {
   open(): WebSocket
   /** The window's key, which the host has to know as well. */
   getKey(): string
+  /** The same for as long as the window is there; without it, each client counts as a window. */
+  getWindow?(): string
   /** Called when another window takes over: what is sent now is the last that the host hears. */
   onReplaced?(): void
 }
@@ -66,7 +75,8 @@ function readGreeting(data: unknown): HostGreeting {
   }
 }
 
-export function createChannelClient({ open, getKey, onReplaced }: HostAccess): ChannelClient {
+export function createChannelClient({ open, getKey, getWindow, onReplaced }: HostAccess): ChannelClient {
+  const ownName = createNonce()
   const waiting = new Map<number, Waiting>()
   const listeners = new Map<string, Set<{ call: Listener }>>()
   const held = new Map<string, unknown[]>()
@@ -78,6 +88,8 @@ export function createChannelClient({ open, getKey, onReplaced }: HostAccess): C
   let lastSequence: number | null = null
   let pause = 50
   let dataDir: string | undefined
+  let workElsewhere: WorkInWindow | undefined
+  let takesOver = false
 
   const setStatus = (next: ChannelStatus) => {
     // One failed attempt after another is one state, not many.
@@ -92,7 +104,7 @@ export function createChannelClient({ open, getKey, onReplaced }: HostAccess): C
     opened.binaryType = 'arraybuffer'
     opened.onopen = () => greet(opened)
     opened.onclose = () => {
-      if (status === 'replaced' || status === 'closed') return
+      if (opened !== socket || (status !== 'open' && status !== 'connecting')) return
       if (status === 'open') failWaiting('The connection to the application was interrupted.')
       setStatus('connecting')
       setTimeout(() => status === 'connecting' && connect(), pause)
@@ -115,7 +127,8 @@ export function createChannelClient({ open, getKey, onReplaced }: HostAccess): C
       opened.onmessage = ({ data }) => {
         receive(decode(typeof data === 'string' ? data : new Uint8Array(data as ArrayBuffer)) as HostFrame)
       }
-      opened.send(JSON.stringify({ proof: own, after: lastSequence }))
+      const window = getWindow?.() ?? ownName
+      opened.send(JSON.stringify({ proof: own, after: lastSequence, window, takesOver } satisfies PageProof))
     }
     opened.send(JSON.stringify({ nonce: page }))
   }
@@ -136,9 +149,17 @@ export function createChannelClient({ open, getKey, onReplaced }: HostAccess): C
       deliver(frame.event, frame.payload)
     } else if ('welcome' in frame) {
       dataDir = frame.dataDir
+      takesOver = false
       pause = 50
       for (const held of unsent.splice(0)) socket?.send(encode(held))
       setStatus('open')
+    } else if ('occupied' in frame && dataDir === undefined) {
+      workElsewhere = frame.occupied
+      setStatus('occupied')
+    } else if ('occupied' in frame) {
+      // While this page was without its connection, another window took over. What is known here is out of date.
+      setStatus('replaced')
+      failWaiting('The application is open in another window.')
     } else {
       onReplaced?.()
       setStatus('replaced')
@@ -171,7 +192,7 @@ export function createChannelClient({ open, getKey, onReplaced }: HostAccess): C
 
   const post = (frame: PageFrame) => {
     if (status === 'open') socket?.send(encode(frame))
-    else if (status === 'connecting') {
+    else if (status === 'connecting' || status === 'occupied') {
       unsent.push(frame)
       if (!socket) connect()
     }
@@ -221,6 +242,13 @@ export function createChannelClient({ open, getKey, onReplaced }: HostAccess): C
       return () => statusListeners.delete(listener)
     },
     getDataDir: () => dataDir,
+    getWorkElsewhere: () => workElsewhere,
+    takeOver() {
+      if (status !== 'occupied') return
+      takesOver = true
+      setStatus('connecting')
+      connect()
+    },
     close() {
       setStatus('closed')
       failWaiting('The connection was closed.')

@@ -17,3 +17,11 @@ export type HostFrame =
   | { event: string; payload: unknown; sequence: number }
   /** Another page has taken over; this one gets nothing more. */
   | { replaced: true }
+  /** In place of the welcome: agents or the like are at work in another window. This page may come again and take over. */
+  | { occupied: WorkInWindow }
+
+/** What ends with a window, as its page says it in the user's language. */
+export interface WorkInWindow {
+  names: string
+  language: string
+}

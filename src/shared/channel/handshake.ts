@@ -5,10 +5,18 @@
  */
 export type Greeting = { nonce: string }
 export type HostGreeting = Greeting & { proof: string }
-/** `after` is the last event that the page has seen; null for one without a memory. */
-export interface PageProof {
+export interface PageProof extends Arrival {
   proof: string
+}
+
+/** Which page comes, and how. */
+export interface Arrival {
+  /** The last event that the page has seen; null for one without a memory. */
   after: number | null
+  /** A window keeps its name when it is loaded again or has lost its connection. */
+  window: string
+  /** Its user knows what is at work in another window, and wants to go on here. */
+  takesOver: boolean
 }
 
 export interface Nonces {

@@ -1,3 +1,5 @@
+import type { WorkInWindow } from '../channel/frames.ts'
+
 export interface MainWindow {
   minimize(): void
   toggleMaximize(): void
@@ -12,6 +14,8 @@ export interface MainWindow {
   isMaximized(): boolean
   /** In the user's language, which the page knows. */
   nameTrayMenu(names: TrayMenuNames): void
+  /** What would end with this page. While there is something, another window asks before it takes over. */
+  noteWork(work: WorkInWindow): void
   /**
    * The real path of a file that the user dropped on the window or chose in it: the page puts it among
    * `OFFERED_FILES` and names it here. Null when the browser does not know, or shows no window of ours.

@@ -10,6 +10,7 @@ import { askBeforeExit } from '../components/layout/ask-before-exit.ts'
 import { askBeforeReload } from '../components/layout/ask-before-reload.ts'
 import { nameTrayMenu } from '../components/layout/name-tray-menu.ts'
 import { noteFonts } from '../components/layout/note-fonts.ts'
+import { tellWork } from '../components/layout/tell-work.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { warmUpMarkdown } from '../components/markdown/warm-up.ts'
 import { callUser } from '../components/notices/call-user.ts'
@@ -86,6 +87,7 @@ const startSteps: StartStep[] = [
   followUpdates,
   askBeforeExit,
   askBeforeReload,
+  tellWork,
   addSessionNotices,
   showHostNotices,
   tellSecretsInMemory,

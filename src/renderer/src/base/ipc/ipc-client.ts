@@ -1,10 +1,11 @@
 /** The page's one client of the host services. */
 import { type ChannelClient, createChannelClient } from '#shared/channel/client.ts'
-import { takeWindowKey } from './window-key.ts'
+import { takeWindowKey, takeWindowName } from './window-key.ts'
 
 const channel = createChannelClient({
   open: () => new WebSocket(`ws://${location.host}`),
   getKey: () => takeWindowKey(location, sessionStorage),
+  getWindow: () => takeWindowName(sessionStorage),
   // Whatever is saved when a page closes is saved now as well: the other window reads it next.
   onReplaced: () => void dispatchEvent(new Event('pagehide')),
 })

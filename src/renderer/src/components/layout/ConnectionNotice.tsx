@@ -12,11 +12,13 @@ const PATIENCE_MS = 2500
 
 /** Covers the window, and whatever dialog is open in it, while nothing there could work. */
 export function ConnectionNotice() {
-  const { t } = useTranslation('notices')
   const status = useSettledStatus()
+  const work = status === 'occupied' ? ipcClient.getWorkElsewhere() : undefined
+  // The settings, and with them the language, are still with the other window.
+  const { t } = useTranslation('notices', { lng: work?.language })
   if (status === 'open') return null
-  const isReplaced = status === 'replaced'
-  const title = isReplaced ? t('connection.replaced') : t('connection.lost')
+  const isElsewhere = status === 'replaced' || work
+  const title = isElsewhere ? t('connection.replaced') : t('connection.lost')
   return createPortal(
     <dialog
       ref={showModal}
@@ -24,12 +26,20 @@ export function ConnectionNotice() {
       aria-label={title}
       className="pointer-events-auto flex size-full max-h-none max-w-none items-center justify-center bg-canvas text-ink outline-none"
     >
-      {isReplaced ? (
+      {isElsewhere ? (
         <EmptyState
           icon={<AppWindow aria-hidden />}
           title={title}
-          description={t('connection.replacedDescription')}
-          action={<Button onClick={() => location.reload()}>{t('connection.useHere')}</Button>}
+          description={
+            work
+              ? t('connection.occupiedDescription', { work: work.names })
+              : t('connection.replacedDescription')
+          }
+          action={
+            <Button onClick={work ? ipcClient.takeOver : () => location.reload()}>
+              {work ? t('connection.useHereAnyway') : t('connection.useHere')}
+            </Button>
+          }
         />
       ) : (
         <EmptyState

@@ -3,10 +3,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { hasRuns } from '../../lib/agent/runs.ts'
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
-import type { Work } from '../updates/work-under-way.ts'
-
-/** With everything else the host goes on, or the page has it again when it comes back. */
-const ENDS: Work[] = ['agent', 'job', 'terminal', 'skill']
+import { nameEnding } from '../updates/ends-with-page.ts'
 
 /** A start step. In its own window the application asks; anywhere else the browser does, when agents are at work. */
 export function askBeforeReload(): () => void {
@@ -15,17 +12,15 @@ export function askBeforeReload(): () => void {
     wish.preventDefault()
     if (isAsking) return
     isAsking = true
-    const { findWork } = await import('../updates/work-under-way.ts')
-    const work = findWork().filter((kind) => ENDS.includes(kind))
+    const work = nameEnding()
     const t = (name: 'title' | 'description' | 'reload', values = {}) =>
       texts.t(`reload.${name}`, { ns: 'updates', ...values })
-    const names = work.map((kind) => texts.t(`work.${kind}`, { ns: 'updates' }))
     const isWanted =
-      !work.length ||
+      !work ||
       (await confirm({
         variant: 'destructive',
         title: t('title'),
-        description: t('description', { work: new Intl.ListFormat(texts.language).format(names) }),
+        description: t('description', { work }),
         confirmLabel: t('reload'),
       }))
     isAsking = false

@@ -4,6 +4,8 @@ export const enNotices = {
     replaced: 'Zenthari is open in another window',
     replacedDescription: 'It works in one window at a time. You can go on here instead.',
     useHere: 'Continue here',
+    occupiedDescription: 'Continuing here would end: {{work}}.',
+    useHereAnyway: 'Continue here anyway',
     lost: 'Zenthari is no longer running',
     lostDescription: 'Your conversations are kept. Start it again to go on.',
   },

@@ -5,6 +5,8 @@ export const zhNotices: typeof enNotices = {
     replaced: 'Zenthari 已在另一个窗口中打开',
     replacedDescription: '同一时间只能在一个窗口中使用。你也可以改为在此继续。',
     useHere: '在此继续',
+    occupiedDescription: '在此继续会中断：{{work}}。',
+    useHereAnyway: '仍在此继续',
     lost: 'Zenthari 已停止运行',
     lostDescription: '你的会话已保存。重新启动后即可继续。',
   },

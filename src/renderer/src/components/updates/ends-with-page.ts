@@ -1,0 +1,33 @@
+/**
+ * What ends when the page is loaded again, or gives way to another window. With everything else the host goes on, or the page
+ * has it again when it comes back.
+ */
+import { hasRuns } from '../../lib/agent/runs.ts'
+import { listRunningJobs } from '../../lib/jobs/run-job.ts'
+import { texts } from '../../locales/texts.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
+import { useInstallStore } from '../../stores/skill-install-store.ts'
+import { useSshStore } from '../../stores/ssh-store.ts'
+import { listTeamsAtWork, useTeamStore } from '../../stores/team-store.ts'
+
+export const endsWithPage = {
+  agent: () =>
+    hasRuns() ||
+    Object.values(useAgentStore.getState().activeSubAgents).some(({ isRunning }) => isRunning) ||
+    listTeamsAtWork(useTeamStore.getState()).length > 0,
+  job: () => listRunningJobs().length > 0,
+  terminal: () =>
+    Object.values(useSshStore.getState().sessions).some(({ status }) =>
+      ['connected', 'connecting'].includes(status),
+    ),
+  skill: () => useInstallStore.getState().pending?.isInstalling === true,
+}
+
+/** In the user's language; empty while there is nothing. */
+export function nameEnding(): string {
+  const kinds = ['agent', 'job', 'terminal', 'skill'] as const
+  const names = kinds
+    .filter((kind) => endsWithPage[kind]())
+    .map((kind) => texts.t(`work.${kind}`, { ns: 'updates' }))
+  return new Intl.ListFormat(texts.language).format(names)
+}
