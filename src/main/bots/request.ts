@@ -2,7 +2,7 @@
 import { parseForeignJson } from '../foreign-json.ts'
 import { limitSilence } from '../http/exchange.ts'
 import { describeFailure, isSetUpFailure } from '../http/failure.ts'
-import { lookUpOutside } from '../http/internal-address.ts'
+import { lookUpPublic } from '../http/public-address.ts'
 import { readBody } from '../http/read-body.ts'
 import { send } from '../http/send.ts'
 import { Failing, NotYet, OwnerNeeded, Unreachable } from './failures.ts'
@@ -21,8 +21,8 @@ export interface PlatformRequest {
   signal?: AbortSignal
   /** The same twice does no harm, as with whatever is only read. */
   mayRepeat?: boolean
-  /** Names may not lead into the user's own network. */
-  onlyOutside?: boolean
+  /** Names may only lead to what is open to everybody. */
+  onlyPublic?: boolean
 }
 
 export interface PlatformAnswer {
@@ -33,7 +33,7 @@ export interface PlatformAnswer {
 
 /** Fails with `NotYet` when it can be sent again. Otherwise nobody knows whether it has arrived, and it could be there twice. */
 export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
-  const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000, onlyOutside } = request
+  const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000, onlyPublic } = request
   const { mayRepeat = method === 'GET', mostBytes = MOST_BYTES, signal } = request
   const { limits, silence } = limitSilence(silenceMs, signal)
   let isUnsent = false
@@ -53,7 +53,7 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
   try {
     const answer = await send(outgoing, {
       ...limits,
-      lookup: onlyOutside ? lookUpOutside : undefined,
+      lookup: onlyPublic ? lookUpPublic : undefined,
       // It must be certain whether a message has set out.
       isAlone: !mayRepeat,
       onUnsent: () => {

@@ -298,8 +298,8 @@ export interface PluginAudio {
 /** What only Feishu offers. All of them answer their failures; what is sent joins the order of its chat. */
 interface FeishuActions {
   /**
-   * The file of an absolute path, or behind a web address. `fromChat` refuses addresses in the user's own network, which
-   * no outsider may see through the bot, and waits neither for a connection nor long for the file.
+   * The file of an absolute path, or behind a web address. `fromChat` takes only what is open to everybody, since
+   * no outsider may see more through the bot, and waits neither for a connection nor long for the file.
    */
   sendFeishuImage(args: PluginChat & { filePath: string; fromChat?: boolean }): OrFailed<FeishuSent>
   sendFeishuFile(

@@ -2,7 +2,7 @@
 import { stat } from 'node:fs/promises'
 import { basename, isAbsolute } from 'node:path'
 import querystring from 'node:querystring'
-import { isInternal } from '../../http/internal-address.ts'
+import { findPublic } from '../../http/public-address.ts'
 import { findNextAddress } from '../../http/redirection.ts'
 import { readBytes } from '../../read-bytes.ts'
 import { ask } from '../request.ts'
@@ -38,9 +38,10 @@ async function download(address: URL, onlyPublic: boolean, signal: AbortSignal):
   let url = address
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     if (!['http:', 'https:'].includes(url.protocol)) throw new Error(`${url.protocol} is no web address.`)
-    if (onlyPublic && (await isInternal(url)))
+    // Numbers are connected to without being looked up.
+    if (onlyPublic && !(await findPublic(url.hostname.replace(/^\[|\]$/g, ''))))
       throw new Error("This bot's permissions do not allow addresses within its own network.")
-    const request = { url: url.href, silenceMs: 30_000, onlyOutside: onlyPublic, signal }
+    const request = { url: url.href, silenceMs: 30_000, onlyPublic, signal }
     const { status, headers, body } = await ask(request)
     if (status === 200) return body
     const next = findNextAddress(headers, url)

@@ -1,0 +1,69 @@
+/**
+ * What everybody reaches, and from anywhere. The people of a bot's chat get nothing from elsewhere: through the bot they would
+ * see what only its owner's machine and network show.
+ */
+import type { LookupAddress } from 'node:dns'
+import { lookup } from 'node:dns/promises'
+import { BlockList, isIP, isIPv6, type LookupFunction } from 'node:net'
+import { networkInterfaces } from 'node:os'
+
+/** By IANA's registries of special-purpose addresses; of IPv6, only this part is given out to anybody. */
+const SPECIAL = [
+  ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12'],
+  ...['192.0.0.0/24', '192.0.2.0/24', '192.88.99.0/24', '192.168.0.0/16', '198.18.0.0/15'],
+  ...['198.51.100.0/24', '203.0.113.0/24', '224.0.0.0/3'],
+  ...['2001::/23', '2001:db8::/32', '2002::/16', '3fff::/20'],
+]
+/** In a network that knows IPv6 alone, this stands before the addresses of all others. */
+const TRANSLATED = '64:ff9b::'
+const GIVEN_OUT = listRanges(['0.0.0.0/0', '2000::/3'])
+
+/** Some proxies and VPNs answer for every name with an address of their own making, and look it up by themselves. */
+const MADE_UP = listRanges(['198.18.0.0/15'])
+/** It belongs to nobody who could want something, and lies outside for certain. */
+const KNOWN_OUTSIDE = 'example.com'
+
+/** With the translated addresses; those that are only written as IPv6 it knows by itself. */
+function listRanges(ranges: string[]): BlockList {
+  const list = new BlockList()
+  for (const range of ranges) {
+    const [address = '', bits] = range.split('/')
+    list.addSubnet(address, Number(bits), isIPv6(address) ? 'ipv6' : 'ipv4')
+    if (!isIPv6(address)) list.addSubnet(TRANSLATED + address, 96 + Number(bits), 'ipv6')
+  }
+  return list
+}
+
+const isIn = (list: BlockList, { address, family }: LookupAddress) =>
+  list.check(address, family === 6 ? 'ipv6' : 'ipv4')
+
+/** Undefined when one of its addresses is not for everybody. */
+export async function findPublic(
+  host: string,
+  { resolve = (name: string) => lookup(name, { all: true }), interfaces = networkInterfaces() } = {},
+): Promise<LookupAddress[] | undefined> {
+  const found = await resolve(host)
+  const own = Object.values(interfaces).flatMap(
+    (addresses) => addresses?.flatMap(({ cidr }) => cidr ?? []) ?? [],
+  )
+  const closed = listRanges([...SPECIAL, ...own])
+  const isMadeUp = (address: LookupAddress) => isIn(MADE_UP, address)
+  const isPublic = found
+    .filter((address) => !isMadeUp(address))
+    .every((address) => isIn(GIVEN_OUT, address) && !isIn(closed, address))
+  const isMeant = async () => !isIP(host) && (await resolve(KNOWN_OUTSIDE)).some(isMadeUp)
+  return isPublic && (!found.some(isMadeUp) || (await isMeant())) ? found : undefined
+}
+
+/** For a connection: whoever owns a name may let it mean another address each time that it is looked up. */
+export const lookUpPublic: LookupFunction = (host, { all }, answer) => {
+  findPublic(host).then(
+    (found) => {
+      const [first] = found ?? []
+      if (!found || !first) answer(new Error(`${host} lies within the own network.`), '')
+      else if (all) answer(null, found)
+      else answer(null, first.address, first.family)
+    },
+    (error) => answer(error, ''),
+  )
+}
