@@ -147,6 +147,37 @@ test.each<[name: string, from: string, schedule: CronSchedule, days: number, fir
   expect(fired).toEqual(fires.map((time) => [name, time]))
 })
 
+test('what people of a chat have planned comes once an hour at most, also when it was planned otherwise before', async () => {
+  let page = await host.openPage()
+  const maker = { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'chat' as const }
+  await page.add({ name: 'minutes', schedule: { kind: 'every', every: MINUTE }, ...maker })
+  await page.add({ name: 'half', schedule: { kind: 'cron', expr: '15,45 * * * *' }, ...maker })
+  await page.add({ name: 'own', schedule: { kind: 'every', every: HOUR / 2 } })
+  await page.pass(HOUR / 2)
+  expect((await page.list()).map(({ nextAt }) => new Date(nextAt ?? 0).toISOString())).toEqual([
+    '2026-12-01T13:00:00.000Z',
+    '2026-12-01T13:15:00.000Z',
+    '2026-12-01T13:00:00.000Z',
+  ])
+  // Nor does a new start give it another turn, or call what did not come missed.
+  page.close()
+  await host.stop()
+  vi.setSystemTime('2026-12-01T12:50:00Z')
+  host = await startHost()
+  page = await host.openPage()
+  expect(page.results).toEqual([])
+  for (let count = 0; count < 12; count++) await page.pass(10 * MINUTE)
+  const times = Object.groupBy(fired, ([name]) => name)
+  expect(times.minutes?.map(([, time]) => time)).toEqual([
+    '2026-12-01T13:00:00.000Z',
+    '2026-12-01T14:00:00.000Z',
+  ])
+  expect(times.half?.map(([, time]) => time)).toEqual([
+    '2026-12-01T13:15:00.000Z',
+    '2026-12-01T14:15:00.000Z',
+  ])
+})
+
 test('a machine that slept runs once on waking what was due, and a clock that is put right loses no time', async () => {
   const page = await host.openPage()
   await page.add({ name: 'hourly', schedule: { kind: 'cron', expr: '0 * * * *' } })
@@ -420,15 +451,17 @@ test('a job that runs all year keeps its latest runs, and no other job loses any
   expect(listRuns(-1, busy).map(({ startedAt }) => startedAt)).toEqual([203, ...latest.slice(0, -2), -1])
 })
 
-test('by hand, no more than two run at once, and what comes due runs all the same', async () => {
+test('by hand, no more than two run at once beside those of chats, and what comes due runs all the same', async () => {
   const page = await host.openPage()
-  const add = () => page.add({ schedule: { kind: 'every', every: HOUR } })
-  const ids = [await add(), await add(), await add()]
+  const add = (madeBy: 'owner' | 'chat') => page.add({ schedule: { kind: 'every', every: HOUR }, madeBy })
+  for (let count = 0; count < 3; count++)
+    await page.invoke('CronScheduler.runJobNow', { jobId: await add('chat') })
+  const ids = [await add('owner'), await add('owner'), await add('owner')]
   const start = async (index: number) =>
     (await page.invoke('CronScheduler.runJobNow', { jobId: ids[index] as string })).error === undefined
   expect([await start(0), await start(0), await start(1), await start(2)]).toEqual([true, false, true, false])
   vi.advanceTimersByTime(HOUR)
-  expect((await page.list()).map(({ fireCount }) => fireCount)).toEqual([1, 1, 1])
+  expect((await page.list()).map(({ fireCount }) => fireCount)).toEqual([1, 1, 1, 1, 1, 1])
 })
 
 test.each<[schedule: object, error: string | undefined]>([

@@ -7,9 +7,10 @@ import type { StoredJob } from '../db/jobs.ts'
 /** Whoever is so late still meant the present. */
 export const GRACE_MS = 30_000
 const SHORTEST_PERIOD_MS = 1000
+const HOUR_MS = 3_600_000
 
 type StoredSchedule = Pick<StoredJob, 'kind' | 'at' | 'every' | 'expr' | 'tz'>
-type PlannedJob = StoredSchedule & Pick<StoredJob, 'updatedAt' | 'lastFiredAt'>
+type PlannedJob = StoredSchedule & Pick<StoredJob, 'updatedAt' | 'lastFiredAt' | 'madeBy'>
 
 interface Times {
   /** The first time after that one. */
@@ -18,8 +19,27 @@ interface Times {
   last(until: number): number | undefined
 }
 
-/** Fails with the reason when the job could never be due. */
+/**
+ * Fails with the reason when the job could never be due. What people of a chat have planned, its bot's owner pays for: it comes
+ * once in each hour at most, whatever its schedule says.
+ */
 export function timesOf(job: PlannedJob): Times {
+  const times = readTimes(job)
+  if (job.madeBy !== 'chat' || job.kind === 'at') return times
+  const { lastFiredAt = 0 } = job
+  return {
+    // After a clock that was ahead, it has fired in the future.
+    next: (after) => times.next(Math.max(after, hourAfter(Math.min(lastFiredAt, after)) - 1)),
+    last(until) {
+      const last = times.last(until)
+      return last !== undefined && last >= hourAfter(lastFiredAt) ? last : undefined
+    },
+  }
+}
+
+const hourAfter = (time: number) => (Math.floor(time / HOUR_MS) + 1) * HOUR_MS
+
+function readTimes(job: PlannedJob): Times {
   const { kind, at, every, updatedAt } = job
   switch (kind) {
     case 'at':

@@ -24,7 +24,7 @@ const SLEEP_MS = 60_000
 const WAKING_MS = 15_000
 /** Clocks are put right by seconds. By more, the times that were worked out before are wrong. */
 const SET_BACK_MS = 600_000
-/** What fires at its time is not bound by it. */
+/** What fires at its time is not bound by it, and what people of a chat have planned takes no place from their bot's owner. */
 const MOST_STARTED_BY_HAND = 2
 /** One-time jobs that stay with what they have told. Users and agents read them all in the list of jobs. */
 const MOST_OVER = 50
@@ -86,7 +86,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     const { id, kind, deleteAfterRun } = job
     const run = active.get(id)
     if (kind === 'at' || (deleteAfterRun && !run)) armed.delete(id)
-    else arm(job, now)
+    else arm({ ...job, lastFiredAt: now }, now)
     if (!run) return begin(job, deleteAfterRun)
     console.warn(`[CronScheduler] Job ${id} is already running, skipping fire`)
     // Begun by hand shortly before the job's only time, it is its only run.
@@ -202,7 +202,8 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     /** Answers whether it may. */
     runNow(job: StoredJob): boolean {
       if (active.has(job.id)) return false
-      if (active.size >= MOST_STARTED_BY_HAND) {
+      const running = [...active.values()].filter(({ fired }) => fired.madeBy === 'owner')
+      if (running.length >= MOST_STARTED_BY_HAND) {
         console.warn(
           `[CronScheduler] Concurrency limit reached (${MOST_STARTED_BY_HAND}), skipping job ${job.id}`,
         )
@@ -284,7 +285,9 @@ const attempt = (change: () => void, failure: string) => tryToStore(change, `[Cr
 
 function toFired(job: StoredJob, isByHand = false): CronFiredEvent {
   const { id: jobId, name, prompt, agentId, model, workingFolder, sessionId } = job
-  const { deliveryMode, deliveryTarget, maxIterations, pluginId, pluginChatId, madeBy } = job
+  const { deliveryTarget, maxIterations, pluginId, pluginChatId, madeBy } = job
+  // What is planned in a chat is told there each time: nobody else would notice what it costs.
+  const deliveryMode = madeBy === 'chat' ? 'desktop' : job.deliveryMode
   const task = { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations }
   const isAwaited = isByHand || job.kind === 'at' || job.deleteAfterRun
   return { jobId, isAwaited, ...task, sessionId, pluginId, pluginChatId, madeBy } as CronFiredEvent

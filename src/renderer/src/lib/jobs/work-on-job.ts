@@ -6,6 +6,7 @@ import type { ProviderConfig, ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
 import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
 import { describeUserNotes } from '../agent/prompt/user-notes.ts'
 import { answersChat, type Work } from '../agent/side.ts'
@@ -19,7 +20,7 @@ import type { CallerContext, ToolContext } from '../tools/tool-types.ts'
 import { addLogLine, followRun } from './follow-run.ts'
 import { describeJob } from './job-message.ts'
 import { chooseJobModel } from './job-model.ts'
-import { channelOf, findMaker, findRights } from './maker.ts'
+import { channelOf, findMaker, findRights, isOfChat } from './maker.ts'
 
 const DEFAULT_AGENT = 'CronAgent'
 
@@ -37,8 +38,21 @@ const LONGEST_SIGN_IN_MS = 60_000
 
 type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFolder'> & { output: string }
 
+/** By the chat: twenty jobs may be due at the same minute, and others want something of the same model. */
+const places = new Map<string, ConcurrencyLimiter>()
+const MOST_AT_ONCE = 3
+
 /** Fails with the reason when it cannot begin. */
-export async function workOnJob(
+export function workOnJob(...given: Parameters<typeof work>): Promise<Outcome> {
+  const [job, , signal] = given
+  if (!isOfChat(job)) return work(...given)
+  const chat = `${job.pluginId} ${job.pluginChatId}`
+  const limiter = places.get(chat) ?? new ConcurrencyLimiter(MOST_AT_ONCE)
+  places.set(chat, limiter)
+  return limiter.run(() => work(...given), signal)
+}
+
+async function work(
   job: CronFiredEvent,
   runId: string,
   signal: AbortSignal,

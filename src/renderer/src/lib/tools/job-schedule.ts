@@ -5,6 +5,7 @@ import { text } from './define-tool.ts'
 /** An agent that starts more often costs more than anybody meant. */
 const SHORTEST_PERIOD_MS = 60_000
 const LATE_MS = 30_000
+const HOUR_MS = 3_600_000
 
 const UNITS: Record<string, number> = { s: 1000, m: 60_000, h: 3_600_000, d: 86_400_000 }
 
@@ -42,10 +43,15 @@ export const scheduleSchema = {
 
 export const ownTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
+/** Whatever is planned there, the host keeps to it. */
+export const ONCE_AN_HOUR =
+  'What is planned in this chat repeats once an hour at most: "every" is 3600000 or more, and "expr" begins with a single minute, such as "0 * * * *".'
+
 /** Fails with what to give instead. The host checks the rest. */
-export function readWishedSchedule(input: unknown): CronSchedule {
+export function readWishedSchedule(input: unknown, isForChat = false): CronSchedule {
   const schedule = { ...(input as CronSchedule) }
   if (!schedule.kind) throw new Error('schedule.kind is required')
+  if (isForChat && isOften(schedule)) throw new Error(`${ONCE_AN_HOUR} Tell whoever wanted it more often.`)
   if (schedule.kind === 'every' && !(Number(schedule.every) >= SHORTEST_PERIOD_MS))
     throw new Error(`schedule.every is in milliseconds and must be >= ${SHORTEST_PERIOD_MS} (1 minute)`)
   // A sixth field stands before the others and counts seconds.
@@ -57,6 +63,11 @@ export function readWishedSchedule(input: unknown): CronSchedule {
   }
   return schedule
 }
+
+const isOften = ({ kind, every, expr = '' }: CronSchedule) =>
+  kind === 'every'
+    ? Number(every) < HOUR_MS
+    : kind === 'cron' && !/^\s*(\d+\s+)?\d+(\s+\S+){4}\s*$/.test(expr)
 
 function readTime(at: string, timeZone?: string): number {
   const [, count, unit = ''] = OFFSET.exec(at) ?? []

@@ -1,5 +1,5 @@
 /** Agents make and change scheduled jobs, which the host keeps. From a bot's chat, only those that were made there. */
-import type { CronJob, CronJobPatch, JobMaker } from '#shared/services/jobs.ts'
+import type { CronJob, CronJobPatch, CronSchedule, JobMaker } from '#shared/services/jobs.ts'
 import { failure, orThrow } from '../../base/ipc/or-failed.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useCronStore } from '../../stores/job-store.ts'
@@ -12,7 +12,7 @@ import { removeJob, tellRemoved } from '../jobs/remove-job.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { text } from './define-tool.ts'
 import { given, readChannel, readDeliveryMode, readFolder, required, TASK_FIELDS } from './job-input.ts'
-import { ownTimeZone, readWishedSchedule } from './job-schedule.ts'
+import { ONCE_AN_HOUR, ownTimeZone, readWishedSchedule } from './job-schedule.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 export function registerJobTools(registry: ToolRegistry): void {
@@ -20,13 +20,18 @@ export function registerJobTools(registry: ToolRegistry): void {
     registry.register(handler)
 }
 
-/** They go on for good at the expense of the bot's owner, and anybody there can make them. */
+/** Anybody there can make them, and the bot's owner pays for it. */
 const MOST_IN_CHAT = 20
+/** They go on for good. */
+const MOST_REPEATING = 5
 
 const JOB_ID = text('The job ID (e.g. "cron-abc12345")')
 
 const cronAddHandler: ToolHandler = {
   forStrangers: 'always',
+  describeForChat: () => `${cronAddHandler.definition.description}
+
+${ONCE_AN_HOUR} It has at most ${MOST_REPEATING} such jobs at a time, and ${MOST_IN_CHAT} in all. The result of each run is told in the chat, whatever the deliveryMode. Say so to whoever wants more.`,
   definition: {
     name: 'CronAdd',
     description: `Schedule a background Agent task. Three schedule kinds:
@@ -56,9 +61,8 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
   async execute(input, context) {
     const { sessionId, bot, sshConnectionId, ipc } = context
     const [name, prompt] = [required(input, 'name'), required(input, 'prompt')]
-    const schedule = readWishedSchedule(input.schedule)
-    if (bot && (await listOwn(context)).length >= MOST_IN_CHAT)
-      throw new Error(`This chat has ${MOST_IN_CHAT} jobs already. Remove one of them first.`)
+    const schedule = readWishedSchedule(input.schedule, bot !== undefined)
+    if (bot) checkNumber(await listOwn(context), schedule)
     const { jobId, nextAt } = orThrow(
       await ipc.invoke('CronScheduler.addJob', {
         ...{ name, prompt, sessionId, schedule: { ...schedule, tz: schedule.tz || ownTimeZone() } },
@@ -96,6 +100,16 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
   },
 }
 
+const isRepeating = ({ schedule }: Pick<CronJob, 'schedule'>) => schedule.kind !== 'at'
+
+/** Of the jobs of a chat, before there is another one of that schedule. */
+function checkNumber(jobs: CronJob[], { kind }: CronSchedule): void {
+  const tooMany = (most: string) => new Error(`This chat has ${most} already. Remove one of them first.`)
+  if (jobs.length >= MOST_IN_CHAT) throw tooMany(`${MOST_IN_CHAT} jobs`)
+  if (kind !== 'at' && jobs.filter(isRepeating).length >= MOST_REPEATING)
+    throw tooMany(`${MOST_REPEATING} repeating jobs`)
+}
+
 const PATCH_FIELDS = { ...TASK_FIELDS, enabled: { type: 'boolean' } }
 
 const cronUpdateHandler: ToolHandler = {
@@ -121,19 +135,21 @@ const cronUpdateHandler: ToolHandler = {
 
   async execute(input, context) {
     const jobId = required(input, 'jobId')
-    const { enabled } = await findOwn(jobId, context)
+    const job = await findOwn(jobId, context)
     const patch = { ...(input.patch as CronJobPatch | undefined) }
     // It would change nothing, and the answer would still be a yes.
     const unknown = Object.keys(patch).find((name) => !(name in PATCH_FIELDS))
     if (unknown) throw new Error(`A job has no "${unknown}". When it runs is all in "schedule".`)
     readDeliveryMode(patch.deliveryMode)
-    if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule)
+    if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule, context.bot !== undefined)
+    if (context.bot && patch.schedule && !isRepeating(job))
+      checkNumber((await listOwn(context)).filter(isRepeating), patch.schedule)
     if (patch.workingFolder) patch.workingFolder = readFolder(patch.workingFolder, context) ?? null
     // Nobody writes into other conversations from there.
     if (context.bot) for (const name of ['deliveryTarget', 'model'] as const) delete patch[name]
     const { nextAt } = orThrow(await context.ipc.invoke('CronScheduler.updateJob', { jobId, patch }))
     void useCronStore.getState().loadJobs()
-    const isPaused = nextAt === undefined && !(patch.enabled ?? enabled)
+    const isPaused = nextAt === undefined && !(patch.enabled ?? job.enabled)
     return JSON.stringify({
       ...{ success: true, jobId, message: `Job ${jobId} updated.`, ...tellNext(nextAt) },
       ...(isPaused && { note: 'It is paused: it runs at no time before it gets "enabled": true.' }),
