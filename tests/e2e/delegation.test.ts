@@ -111,6 +111,30 @@ test('while only its team works, a conversation is stopped in the same way', asy
   await stop.waitFor({ state: 'detached' })
 })
 
+test('a conversation whose team has ended with the window says so, once', async () => {
+  const { page, model, send } = work
+  const begun = Promise.withResolvers<void>()
+  model.setScript((request) => {
+    const { system, result } = readConversation(request)
+    if (system.includes('You are "ida"')) {
+      begun.resolve()
+      return [{ wait: 'forever' }]
+    }
+    if (result) return [{ text: 'I report when she is done.' }]
+    return [{ tool: 'TeamCreate', input: { team_name: 'cut', description: 'One' } }, spawn('ida')]
+  })
+  await send('Let her work')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
+  await page.getByText('I report when she is done.').waitFor()
+  await begun.promise
+  const ends = page.getByText('The team was interrupted before it was done. No report will come.')
+  const before = await ends.count()
+  for (let times = 0; times < 2; times++) {
+    await page.reload()
+    await expect.poll(() => ends.count()).toBe(before + 1)
+  }
+})
+
 test('of a team of which one has failed, the window says who works, for whom, and what nobody goes on with', async () => {
   const { page, model, send } = work
   model.setScript((request) => {

@@ -35,6 +35,7 @@ import { handOverRunSteps } from '../lib/agent/run-steps.ts'
 import { showSubAgents } from '../lib/agent/sub-agents/events.ts'
 import { listenForReports } from '../lib/agent/teams/lead-trigger.ts'
 import { showTeams } from '../lib/agent/teams/show-teams.ts'
+import { tellInterruptedTeams } from '../lib/agent/teams/stop-team.ts'
 import { answerBotChats } from '../lib/bots/answer-bot-chats.ts'
 import { carryOutJobs } from '../lib/jobs/carry-out-jobs.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
@@ -60,7 +61,7 @@ const startSteps: StartStep[] = [
   () => {
     registerAllTools().catch((error) => console.error('[App] Failed to register tools:', error))
   },
-  () => void loadOtherSessions(),
+  () => void loadOtherSessions().then(tellInterruptedTeams),
   showSubAgents,
   showTeams,
   listenForReports,

@@ -127,5 +127,6 @@ test('a team comes back after a restart with its members at rest, and without th
   expect(reopened.getState()).toMatchObject({
     activeTeam: { ...teams[0], members },
     backgroundTeams: [teams[1]],
+    interruptedSessions: ['one'],
   })
 })

@@ -7,6 +7,8 @@ import type { Team, TeamEvent, TeamMember } from './team/teams.ts'
 
 export interface TeamState extends KeptFields {
   teamSessionId: string | null
+  /** The sessions whose teams were at work when the last page ended. */
+  interruptedSessions: string[]
 }
 
 interface KeptFields {
@@ -34,6 +36,7 @@ export const useTeamStore = create<TeamState & TeamActions>()(
   persist(
     (set, get) => ({
       teamSessionId: null,
+      interruptedSessions: [],
       activeTeam: null,
       backgroundTeams: [],
       teamHistory: [],
@@ -97,9 +100,11 @@ export const useTeamStore = create<TeamState & TeamActions>()(
       }),
       // Teammates end with the page that they work in.
       merge: (kept, state) => {
-        const { activeTeam, backgroundTeams, teamHistory } = { ...state, ...(kept as Partial<KeptFields>) }
+        const before = { ...state, ...(kept as Partial<KeptFields>) }
+        const { activeTeam, backgroundTeams, teamHistory } = before
         return {
           ...state,
+          interruptedSessions: listTeamsAtWork(before).flatMap(({ sessionId }) => sessionId ?? []),
           activeTeam: activeTeam && withRestingMembers(activeTeam),
           backgroundTeams: backgroundTeams.map((team) => withRestingMembers(team)),
           teamHistory,

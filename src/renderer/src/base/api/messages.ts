@@ -177,7 +177,7 @@ export interface CutOffBlock {
   /**
    * Also that the run may take no more rounds, that its user has stopped it, that it has made way for a message that waited,
    * that the application ended meanwhile, or that the model had nothing to say behind its steps. Behind an answer that was
-   * whole, "team" says that its user has stopped the team that went on.
+   * whole, "team" says that the team that went on was interrupted: by its user, or by the end of the application.
    */
   reason: CutOff | 'rounds' | 'stopped' | 'message' | 'interrupted' | 'silent' | 'team'
   /** In the service's own words. */

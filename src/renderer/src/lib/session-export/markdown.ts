@@ -81,7 +81,7 @@ const CUT_OFFS: Record<CutOffBlock['reason'], string> = {
   message: 'made way for the next message',
   interrupted: 'the application was closed',
   silent: 'the model gave no answer',
-  team: 'its team was stopped by the user',
+  team: 'its team was interrupted',
 }
 
 function blockToMarkdown(block: ContentBlock): string {

@@ -1,5 +1,7 @@
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { whenSessionRests } from '../runs.ts'
+import { useTeamStore } from '../../../stores/team-store.ts'
+import { untilLoaded } from '../../../stores/when-loaded.ts'
+import { hasActiveSessionRun, whenSessionRests } from '../runs.ts'
 import { resetTeamAutoTrigger } from './lead-trigger.ts'
 import { abortAllTeammates, hasTeammatesAtWork } from './team-context.ts'
 
@@ -10,9 +12,23 @@ export function stopTeam(sessionId: string): void {
   resetTeamAutoTrigger(sessionId)
   abortAllTeammates(sessionId)
   if (!wasAtWork) return
-  whenSessionRests(sessionId, () => {
-    const { getSessionMessages, addCutOff } = useChatStore.getState()
-    const answer = getSessionMessages(sessionId).findLast(({ role }) => role === 'assistant')
-    if (answer) addCutOff(sessionId, answer.id, 'team')
-  })
+  whenSessionRests(sessionId, () => tellEnd(sessionId))
+}
+
+/** So do the conversations whose teams have ended with the last page. Called once the conversations are known. */
+export async function tellInterruptedTeams(): Promise<void> {
+  await untilLoaded(useTeamStore)
+  const { interruptedSessions } = useTeamStore.getState()
+  useTeamStore.setState({ interruptedSessions: [] })
+  for (const sessionId of interruptedSessions) {
+    await useChatStore.getState().loadSessionMessages(sessionId)
+    // Somebody may have gone on with it already.
+    if (!hasActiveSessionRun(sessionId)) tellEnd(sessionId)
+  }
+}
+
+function tellEnd(sessionId: string): void {
+  const { getSessionMessages, addCutOff } = useChatStore.getState()
+  const answer = getSessionMessages(sessionId).findLast(({ role }) => role === 'assistant')
+  if (answer) addCutOff(sessionId, answer.id, 'team')
 }

@@ -10,7 +10,7 @@ export const answer = {
     filtered: 'The service’s filter has ended the answer. Ask in other words, or choose another model.',
     rounds: 'It was stopped after as many rounds as it may take, perhaps unfinished.',
     stopped: 'Stopped',
-    team: 'The team was stopped before it was done. No report will come.',
+    team: 'The team was interrupted before it was done. No report will come.',
     silent: 'The model has ended without an answer. Write “Go on” if something is missing.',
     interrupted:
       'The application was closed or reloaded before the answer was finished. Write “Go on” for the rest.',
