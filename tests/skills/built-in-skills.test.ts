@@ -997,6 +997,41 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
     expected: '\uFEFFname,paid,last\r\nIto,10000,2026-06-04\r\nLi,1300,2026-06-01\r\nKim,10,2026-06-02\r\n',
   },
   {
+    name: 'two lists are compared, whether their numbers are texts, numbers or codes with zeros in front',
+    files: {
+      'customers.csv': 'id;name\n1001;Li\n1002;Kim\n01003;Ito\n1004;Ray\n',
+      'letters.json': JSON.stringify({
+        sheets: [{ name: 'A', columns: [{ title: 'id', format: 'text' }], rows: [['1001'], ['01003']] }],
+      }),
+      'texts.json': JSON.stringify({
+        sheets: [{ name: 'A', columns: [{ title: 'id', format: 'text' }], rows: [['1002'], ['1003']] }],
+      }),
+      'paid.csv': 'id;sum\n1002;5\n1003;7\nTotal;12\n',
+    },
+    commands: [
+      ['spreadsheets/create.mjs', 'letters.json', '--out', 'letters.xlsx'],
+      ['spreadsheets/create.mjs', 'texts.json', '--out', 'texts.xlsx'],
+    ],
+    look: () =>
+      Promise.all(
+        ['letters.xlsx', 'texts.xlsx', 'paid.csv'].map((file) =>
+          use([
+            'data-analysis/query.mjs',
+            `SELECT name FROM customers WHERE id NOT IN (SELECT id FROM ${file.split('.')[0]})`,
+            'customers.csv',
+            file,
+          ]),
+        ),
+      ),
+    expected: [
+      '| name |\n| --- |\n| Kim |\n| Ray |\n',
+      ...['texts', 'paid'].map(
+        (table) =>
+          `| name |\n| --- |\n| Li |\n| Ray |\n\ncustomers.id holds codes and ${table}.id numbers: "01003" was taken for 1003.\n`,
+      ),
+    ],
+  },
+  {
     name: 'two versions of a document are compared word by word, whatever their clauses are numbered',
     files: {
       'a.md': '## Rent\n\n1. You may leave.\n2. We pay.',
@@ -1483,6 +1518,7 @@ test.each([
   ['whole thousands', '$2.000\n$500', 2500],
   ['rates', '6.875%\n7 %', 0.13875],
   ['millions beside a currency, and minutes', '12M EUR\nUSD 1.8m\n45 mn', 13_800_045],
+  ['debits and credits', '"120,00 S"\n"80,00 H"\n"1.250,50 DR"', -1290.5],
   ['losses', '"(USD 1,200.00)"\n"USD 3,000.00"\n-.5 %', 1799.995],
 ])('a column is added up as its user means it: %s', async (_name, cells, sum) => {
   await writeFile(join(folder, 'a.csv'), `n\n${cells}\n`)

@@ -46,7 +46,7 @@ run(USAGE, TAKEN, async ({ heads }, paths) => {
   }
 })
 
-function describe(all, { isInDoubt }) {
+function describe(all, { isInDoubt, code }) {
   const values = all.filter((value) => value !== null)
   const different = [...new Set(values)]
   const numbers = values.filter((value) => typeof value === 'number')
@@ -70,7 +70,8 @@ function describe(all, { isInDoubt }) {
   if (days.length) kinds.push(`dates, ${between(days)}`)
   if (texts.length > days.length)
     kinds.push(`texts${numbers.length ? ` (${texts.length - days.length})` : ''}`)
-  if (likeDays.length > texts.length / 2) kinds.push('that look like dates: use day(…)')
+  if (code) kinds.push(`among them codes such as ${code}`)
+  else if (likeDays.length > texts.length / 2) kinds.push('that look like dates: use day(…)')
   else if (likeNumbers.length > texts.length / 2 && !days.length) {
     kinds.push(
       isInDoubt

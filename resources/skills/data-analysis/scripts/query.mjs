@@ -33,8 +33,26 @@ run(
       console.log(
         `\nThese are the first ${shown.length} of ${rows.length} rows${out ? '.' : ': ask for fewer, or for all of them with --out.'}`,
       )
+    for (const line of new Set(findMixed(sql, tables))) console.log(`\n${line}`)
   },
 )
+
+const COMPARED =
+  /(?<one>[\p{L}\p{N}_]+)"?\s*(?:=|\b(?:not\s+)?in\s*\(\s*select\b(?:\s+distinct\b)?)\s*(?:[\p{L}\p{N}_"]+\.)?"?(?<other>[\p{L}\p{N}_]+)|\busing\s*\(\s*(?<both>[\p{L}\p{N}_]+)/giu
+
+/** Columns with zeros in front that a question compares with columns of numbers. */
+function findMixed(sql, tables) {
+  const columns = tables.flatMap(({ name, columns }) =>
+    columns.map((column) => ({ ...column, place: `${name}.${column.name}` })),
+  )
+  return [...sql.matchAll(COMPARED)].flatMap(({ groups: { one, other, both } }) => {
+    const compared = columns.filter(({ name }) => [one, other, both].includes(name))
+    const [codes, numbers] = [compared.find(({ code }) => code), compared.find(({ type }) => type === 'REAL')]
+    return codes && numbers
+      ? `${codes.place} holds codes and ${numbers.place} numbers: "${codes.code}" was taken for ${Number(codes.code)}.`
+      : []
+  })
+}
 
 function ask(database, sql, tables) {
   try {

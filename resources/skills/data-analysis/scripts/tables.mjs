@@ -67,6 +67,7 @@ function readTable(sheet, heads) {
   const values = rows
     .slice(found + 1)
     .map(({ row, cells }) => [row, ...columns.map(({ column }) => toValue(cells.get(column)?.value))])
+  for (const [index, column] of columns.entries()) Object.assign(column, unify(values, index + 1))
   return { columns, values, headRow: rows[found].row }
 }
 
@@ -79,12 +80,34 @@ function toValue(value) {
   return typeof value === 'boolean' ? Number(value) : value
 }
 
+const WHOLE = /^(?:0|[1-9]\d{0,14})$/
+
+/**
+ * Numbers of customers are numbers in one file and texts in the other, and would not be found there. In a column with zeros in front
+ * all are texts, and else whole numbers are numbers. A text that is compared with a column of the type REAL is read as a number by SQL.
+ */
+function unify(values, index) {
+  const found = values.map((row) => row[index]).filter((value) => value !== null)
+  const texts = found.filter((value) => typeof value === 'string')
+  const change = (read) => {
+    for (const row of values) if (row[index] !== null) row[index] = read(row[index])
+  }
+  const code = texts.find((text) => /^0\d+$/.test(text))
+  if (code) {
+    if (found.some((value) => typeof value === 'number' && !WHOLE.test(value))) return {}
+    change(String)
+    return { type: 'TEXT', code }
+  }
+  if (texts.every((text) => WHOLE.test(text))) change(Number)
+  else if (texts.length === found.length || texts.some((text) => !Number.isNaN(Number(text)))) return {}
+  return { type: 'REAL' }
+}
+
 const quote = (name) => `"${name.replaceAll('"', '""')}"`
 
 function fill(database, name, { columns, values }) {
-  database.exec(
-    `CREATE TABLE ${quote(name)} (${['row_number', ...columns.map((column) => column.name)].map(quote).join(', ')})`,
-  )
+  const list = columns.map((column) => `, ${quote(column.name)} ${column.type ?? ''}`)
+  database.exec(`CREATE TABLE ${quote(name)} (row_number${list.join('')})`)
   const insert = database.prepare(
     `INSERT INTO ${quote(name)} VALUES (${Array(columns.length + 1)
       .fill('?')
@@ -174,6 +197,9 @@ export function findFigure(text) {
 /** Brackets around a figure and its unit, with no more than a currency beside them. */
 const IN_BRACKETS = /^(?:[A-Z]{3}\b|[^\p{L}\d])*\(.*\)(?:[A-Z]{3}\b|[^\p{L}\d])*$/u
 
+/** Banks write what was taken from an account as "120,00 S" (Soll) or "120.00 DR" (debit). */
+const IS_DEBIT = /[.,]\d\d\s*(?:S|DR|Dr)\.?$/
+
 /** "1.200,50 €", "(300)", "300-", "1.2万" and "12 %" as people write them. `decimal`: what stands before the decimals of "2.000". */
 export function toNumber(value, decimal) {
   if (value === null || typeof value === 'number') return value
@@ -189,7 +215,9 @@ export function toNumber(value, decimal) {
   const hasDecimals = isInDoubt(figure) ? sign === decimal : sign && (isOnce || !/[.,]\d{3}$/.test(figure))
   const parts = figure.split(/[.,]/)
   const decimals = hasDecimals ? parts.pop() : ''
-  const isNegative = /(?:^|[\s€$£¥])-\s*[€$£¥]?\s*[.,]?\d|\d\s*-$/.test(text) || IN_BRACKETS.test(text)
+  const isNegative = [/(?:^|[\s€$£¥])-\s*[€$£¥]?\s*[.,]?\d|\d\s*-$/, IN_BRACKETS, IS_DEBIT].some((sign) =>
+    sign.test(text),
+  )
   const factor = FACTORS.find(([mark]) => mark.test(text))?.[1] ?? 1
   const number = Number(`${parts.join('')}.${decimals}`) * (isNegative ? -factor : factor)
   return /\d\s*%/.test(text) ? number / 100 : number
