@@ -7,6 +7,7 @@ import {
   type JobNotice,
   type JobStep,
   MISSED,
+  type NotedResult,
 } from '#shared/services/jobs.ts'
 import { fitFields } from '../fit-fields.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
@@ -232,16 +233,11 @@ export function listResults(): StoredRun[] {
   return rows.map((row) => toRecord(resultColumns, row) as StoredRun)
 }
 
-export interface NotedResults {
-  jobId: string
-  /** Where it is only that of one run. */
-  runId?: string
-  was: CronResult
-}
-
-export function noteResults({ jobId, runId, was }: NotedResults, result: CronResult | null): void {
-  const change = 'UPDATE cron_runs SET result = ? WHERE job_id = ? AND result = ? AND id = COALESCE(?, id)'
-  run(change, result, jobId, was, runId ?? null)
+export function noteResult({ jobId, runId, what }: NotedResult): void {
+  // A notice that was closed takes along nothing that is still on its way.
+  const which = what === 'closed' ? "result = 'unread'" : 'result IS NOT NULL'
+  const change = `UPDATE cron_runs SET result = ? WHERE job_id = ? AND id = COALESCE(?, id) AND ${which}`
+  run(change, what === 'shown' ? 'unread' : null, jobId, runId ?? null)
 }
 
 /** Only that a job was missed last is news. */

@@ -220,7 +220,7 @@ test('what was due while the application was closed is told, and periods go on w
     ...{ job: { name, prompt: 'Go' }, run: { error: MISSED }, result: 'unread' },
   }))
   expect(page.results).toMatchObject(lost)
-  await page.invoke('CronScheduler.noteResults', { jobId: daily, was: 'unread', result: 'seen' })
+  await page.invoke('CronScheduler.noteResult', { jobId: daily, what: 'closed' })
   page.close()
   await host.stop()
   host = await startHost()
@@ -337,36 +337,35 @@ test('a one-time job stays with the result that a notice has told, whatever come
     page = await host.openPage()
     expect(page.results).toMatchObject([{ job: { jobId }, run: { id: 'run' }, output: told.output, result }])
     // A notice that was closed meanwhile does not take along what is still on its way.
-    if (result === 'waiting')
-      await page.invoke('CronScheduler.noteResults', { jobId, was: 'unread', result: 'seen' })
-    await page.invoke('CronScheduler.noteResults', { jobId, was: result, result: 'unread' })
+    if (result === 'waiting') await page.invoke('CronScheduler.noteResult', { jobId, what: 'closed' })
+    await page.invoke('CronScheduler.noteResult', { jobId, runId: 'run', what: 'shown' })
   }
   expect(await page.list()).toMatchObject([{ id: jobId, enabled: false }])
   expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toMatchObject({
     output: told.output,
   })
-  await page.invoke('CronScheduler.noteResults', { jobId, was: 'unread', result: 'seen' })
+  await page.invoke('CronScheduler.noteResult', { jobId, what: 'closed' })
   expect(await page.list()).toMatchObject([{ id: jobId, enabled: false }])
   expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toMatchObject({
     output: told.output,
   })
 })
 
-test('of one-time jobs that are over, the latest stay, and none of a chat', async () => {
+test('of one-time jobs that are over, the latest stay, and none whose result has arrived', async () => {
   const page = await host.openPage()
-  const tell = async (name: string, maker: Partial<NewCronJob> = {}) => {
-    const jobId = await page.add({ name, schedule: { kind: 'at', at: Date.now() + MINUTE }, ...maker })
+  const tell = async (name: string, what: 'arrived' | 'closed' = 'closed') => {
+    const jobId = await page.add({ name, schedule: { kind: 'at', at: Date.now() + MINUTE } })
     vi.advanceTimersByTime(MINUTE)
     const run = { jobId, runId: name, startedAt: Date.now(), status: 'success' as const }
     await page.invoke('CronScheduler.markFinished', { ...run, result: 'unread' })
-    return () => page.invoke('CronScheduler.noteResults', { jobId, was: 'unread', result: 'seen' })
+    return () => page.invoke('CronScheduler.noteResult', { jobId, runId: name, what })
   }
   // Nobody has closed its notice yet.
   await tell('unread')
   const paused = await page.add({ name: 'paused', schedule: { kind: 'at', at: Date.now() + DAY } })
   await page.invoke('CronScheduler.setJobEnabled', { jobId: paused, enabled: false })
   for (let number = 1; number <= 52; number++) await (await tell(`${number}`))()
-  await (await tell('of a chat', { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'chat' }))()
+  await (await tell('in its chat', 'arrived'))()
   const names = (await page.list()).map(({ name }) => name)
   expect(names.slice(0, 2)).toEqual(['52', '51'])
   expect(names.slice(-3)).toEqual(['3', 'paused', 'unread'])
@@ -377,8 +376,7 @@ test('of several results that wait, only the one that has arrived is not brought
   const jobId = await page.add({ schedule: { kind: 'every', every: MINUTE } })
   for (const runId of ['first', 'second'])
     await page.invoke('CronScheduler.markFinished', { jobId, runId, status: 'success', result: 'waiting' })
-  const arrived = { runId: 'first', was: 'waiting', result: 'seen' } as const
-  await page.invoke('CronScheduler.noteResults', { jobId, ...arrived })
+  await page.invoke('CronScheduler.noteResult', { jobId, runId: 'first', what: 'arrived' })
   page.close()
   const { results } = await host.openPage()
   expect(results).toMatchObject([{ run: { id: 'second' } }])

@@ -125,8 +125,8 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
 
     takeOver: async ({ running }) => ({ results: await scheduler.takeOver(running) }),
 
-    noteResults: answering(async ({ result, ...noted }) => {
-      await scheduler.noteResults(noted, result === 'seen' ? null : result)
+    noteResult: answering(async (noted) => {
+      await scheduler.noteResult(noted)
       return { success: true as const }
     }, tell),
 

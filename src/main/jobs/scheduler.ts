@@ -6,10 +6,10 @@ import { nanoid } from 'nanoid'
 import {
   type CronFiredEvent,
   type CronJob,
-  type CronResult,
   type CronRun,
   CUT_OFF,
   MISSED,
+  type NotedResult,
   type PendingResult,
 } from '#shared/services/jobs.ts'
 import type { Channel } from '../channel/channel.ts'
@@ -242,15 +242,15 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       })
     },
 
-    async noteResults(noted: store.NotedResults, result: CronResult | null): Promise<void> {
-      await storeChange(() => store.noteResults(noted, result))
-      const { jobId, was } = noted
-      const job = store.findJob(jobId)
-      // Of what stood in a notice, the run is its user's only copy. A chat would find its places taken by what is over.
-      if (was === 'unread' && job?.madeBy !== 'chat') {
+    async noteResult(noted: NotedResult): Promise<void> {
+      await storeChange(() => store.noteResult(noted))
+      const { jobId, what } = noted
+      // Of what stood in a notice, the run is its user's only copy.
+      if (what === 'closed') {
         for (const id of store.listOverJobs().slice(MOST_OVER)) await removeOver(id)
         return
       }
+      const job = store.findJob(jobId)
       const [latest] = store.listRuns(1, jobId)
       // Whoever has switched it on again or given it a new time wants it to stay.
       const isOver = latest?.isLast && job?.deleteAfterRun && !job.enabled

@@ -36,16 +36,8 @@ export interface CronScheduler {
    * ended with an earlier page. Answers the results that nobody has seen yet, the oldest first.
    */
   takeOver(args: { running: string[] }): { results: PendingResult[] }
-  /**
-   * What became of those results of the job that were so far, or of that of one run. A job that had only this run goes once its
-   * result has arrived in a conversation or a chat, and stays with what a notice has told.
-   */
-  noteResults(args: {
-    jobId: string
-    runId?: string
-    was: CronResult
-    result: 'unread' | 'seen'
-  }): Done | Failed
+  /** A job that had only this run goes once its result has arrived, and stays with what a notice has told. */
+  noteResult(args: NotedResult): Done | Failed
   /** All that the agent of a run has written and done. */
   readOutput(args: { runId: string }): OrFailed<{ output: string; steps: JobStep[] }>
   /** `days` are the beginnings of days, and one more for the end of the last: answers those on which each job is due. */
@@ -175,6 +167,14 @@ export interface JobNotice {
 
 /** What a run has to say is on its way to a conversation or a chat, or stands in a notice that nobody has closed. */
 export type CronResult = 'waiting' | 'unread'
+
+/**
+ * What became of the result of a run: it is in its conversation or chat, it stands in a notice, or that was closed. A notice may
+ * have told those of several runs.
+ */
+export type NotedResult =
+  | { jobId: string; runId: string; what: 'arrived' | 'shown' }
+  | { jobId: string; runId?: string; what: 'closed' }
 
 export interface PendingResult {
   job: CronFiredEvent

@@ -19,7 +19,7 @@ import { whenSessionRests } from '../agent/runs.ts'
 import { tellOutsiders, withoutOwnTags } from '../bots/outside-text.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
 import { channelOf, findMaker } from './maker.ts'
-import { leadFromNotice, noteDelivery, noteRead, showResult, tellResult } from './notice.ts'
+import { leadFromNotice, noteResult, showResult, tellResult } from './notice.ts'
 
 export interface Result {
   run: CronRun
@@ -58,7 +58,8 @@ export async function deliverAgain({ job, result, ...told }: PendingResult): Pro
   inHand.add(id)
   const isMissed = told.run.error === MISSED && !job.isAwaited
   // It comes again, and its owner is no reader of what people have planned in a chat.
-  if (isMissed && (await findMaker(job))?.side === 'chat') return noteRead(job.jobId, id)
+  if (isMissed && (await findMaker(job))?.side === 'chat')
+    return noteResult({ jobId: job.jobId, runId: id, what: 'closed' })
   if (result === 'unread' || told.notice) showResult(job, told)
   if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }
@@ -68,7 +69,7 @@ export async function deliverResult(job: CronFiredEvent, result: Result): Promis
   const plan = planResult(job, result)
   const channel = channelOf(job)
   if (plan === 'waiting') await (channel ? sendResult(channel, job, result) : addToConversation(job, result))
-  else if (plan && !showWay(job, result)) await noteRead(job.jobId)
+  else if (plan && !showWay(job, result)) await noteResult({ jobId: job.jobId, what: 'closed' })
 }
 
 /** Answers whether a notice stands before the user. That of its agent may have been closed before there was more to read. */
@@ -86,13 +87,13 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Resu
   try {
     const text = `⏰ ${job.name}\n\n${run.status === 'error' ? tellOutsiders(told) : told}`
     await sayInChat(channel, text, { waitsForStart: true })
-    await noteDelivery(run, 'seen')
+    await noteResult({ jobId: run.jobId, runId: run.id, what: 'arrived' })
   } catch (error) {
     // The host gives it up with the connection, and names it again once there is another.
     if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return void inHand.delete(run.id)
     console.warn('[CronAgent] A result did not reach its chat:', error)
     showResult(job, result)
-    await noteDelivery(run, 'unread')
+    await noteResult({ jobId: run.jobId, runId: run.id, what: 'shown' })
   }
 }
 
@@ -111,7 +112,7 @@ async function addToConversation(job: CronFiredEvent, result: Result): Promise<v
     // Where nobody looks, nobody would hear of it. Whoever stops a conversation may do so to delete it, with the result.
     const isRead = place && isOnScreen(place.sessionId) && !wasStopped && !result.notice
     const isTold = !isRead && showWay(job, result, wasStopped ? undefined : place)
-    void noteDelivery(result.run, isTold ? 'unread' : 'seen')
+    void noteResult({ jobId: job.jobId, runId: result.run.id, what: isTold ? 'shown' : 'arrived' })
   }
   // Between an answer and the results of its tool calls it would tear the two apart.
   if (sessionId) whenSessionRests(sessionId, add)

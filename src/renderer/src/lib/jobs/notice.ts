@@ -2,10 +2,10 @@
 import {
   type CronFiredEvent,
   type CronRun,
-  type CronScheduler,
   CUT_OFF,
   type JobNotice,
   MISSED,
+  type NotedResult,
 } from '#shared/services/jobs.ts'
 import { shortenText } from '../../base/cut-text.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
@@ -95,16 +95,8 @@ export function leadFromNotice(jobId: string, place: NoticePlace | undefined): b
   return useNotifyStore.getState().items.some((item) => item.id === id)
 }
 
-/** What was on its way has arrived: before the user, or in a notice that is told again at the next start. */
-export const noteDelivery = ({ id: runId, jobId }: CronRun, result: 'unread' | 'seen') =>
-  noteResults({ jobId, runId, was: 'waiting', result })
-
-/** What is still on its way to a conversation goes on waiting. */
-export const noteRead = (jobId: string, runId?: string) =>
-  noteResults({ jobId, ...(runId && { runId }), was: 'unread', result: 'seen' })
-
-async function noteResults(change: Parameters<CronScheduler['noteResults']>[0]): Promise<void> {
-  const answer = await ipcClient.invoke('CronScheduler.noteResults', change).catch((error) => ({ error }))
+export async function noteResult(happened: NotedResult): Promise<void> {
+  const answer = await ipcClient.invoke('CronScheduler.noteResult', happened).catch((error) => ({ error }))
   if (answer.error !== undefined) console.warn('[CronAgent] It will be told again:', answer.error)
 }
 
@@ -114,7 +106,7 @@ export function followNotices(): () => void {
     for (const { id } of before) {
       if (id.startsWith(PREFIX) && !items.some((item) => item.id === id)) {
         const [jobId = '', runId] = id.slice(PREFIX.length).split('/')
-        void noteRead(jobId, runId)
+        void noteResult({ jobId, ...(runId && { runId }), what: 'closed' })
       }
     }
   })
