@@ -38,6 +38,8 @@ interface BotState {
   outdatedPluginIds: string[]
   /** Those whose tools are offered in the user's own conversations: every enabled one, until it is switched off there. */
   activePluginIds: string[]
+  /** Its owner waits for its start, and sees there how that goes. */
+  startingPluginId: string | null
   /** By conversation: how many messages of its chat nobody has turned to yet. */
   waitingQuestions: Record<string, number>
 }
@@ -72,6 +74,7 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     pluginStatuses: {},
     outdatedPluginIds: [],
     activePluginIds: [],
+    startingPluginId: null,
     waitingQuestions: {},
 
     async readPlugins() {
@@ -114,8 +117,14 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     },
 
     async startPlugin(id) {
-      set(({ outdatedPluginIds }) => ({ outdatedPluginIds: outdatedPluginIds.filter((old) => old !== id) }))
-      orThrow(await ipcClient.invoke('PluginHost.startPlugin', id))
+      set(({ outdatedPluginIds }) => ({
+        outdatedPluginIds: outdatedPluginIds.filter((old) => old !== id),
+        startingPluginId: id,
+      }))
+      const answer = await ipcClient.invoke('PluginHost.startPlugin', id).finally(() => {
+        set({ startingPluginId: null })
+      })
+      orThrow(answer)
     },
     async stopPlugin(id) {
       orThrow(await ipcClient.invoke('PluginHost.stopPlugin', id))

@@ -2,7 +2,7 @@ import { findWaitingSessions } from '../../hooks/waiting-sessions.ts'
 import { tellOutside } from '../../lib/agent/desktop-notice.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { shownTitle } from '../../stores/chat/shown-title.ts'
+import { titleForNotice } from '../../stores/chat/shown-title.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useQuestionStore } from '../../stores/question-store.ts'
@@ -23,7 +23,7 @@ export function callUser(): () => void {
     const sessionId = waiting.find((id) => !known.includes(id))
     known = waiting
     if (sessionId === undefined) return
-    const title = shownTitle(findSession(useChatStore.getState(), sessionId)?.title ?? '')
+    const title = titleForNotice(findSession(useChatStore.getState(), sessionId))
     void tellOutside('Zenthari', texts.t('agentWaits', { ns: 'notices', title }))
   }
   const look = () => {

@@ -22,18 +22,26 @@ export class EmptyAnswerError extends Error {
 
 /** An error that did not come from the service speaks for itself. */
 export function explainFailure(error: unknown, config: ProviderConfig): string {
+  const sentence = nameFailure(error, config)
+  if (sentence === undefined) return errorMessage(error)
+  const saysNothing =
+    error instanceof EndlessAnswerError ||
+    (error instanceof ProviderRequestError && error.errorType === 'broken_off')
+  return withNote(sentence, saysNothing ? '' : readReason(errorMessage(error)))
+}
+
+/** Without the words of the service, which may repeat what it was asked; nothing for an error that did not come from there. */
+export function nameFailure(error: unknown, config: ProviderConfig): string | undefined {
   const isWithinAnswer = error instanceof ProviderRequestError
   const isEmpty = error instanceof EmptyAnswerError
   const isEndless = error instanceof EndlessAnswerError
-  if (!(error instanceof RequestError || isWithinAnswer || isEmpty || isEndless)) return errorMessage(error)
+  if (!(error instanceof RequestError || isWithinAnswer || isEmpty || isEndless)) return undefined
   const service = nameService(config)
   if (isEndless) return texts.t('answeredWithoutEnd', { ns: 'failures', service })
   const found = findFailureKind(error)
   const known = found === 'keyRefused' ? explainKey(config) : found
   const kind = isEmpty ? 'answeredNothing' : (known ?? (isWithinAnswer ? 'brokeOff' : 'unreachable'))
-  const sentence = texts.t(kind, { ns: 'failures', service, model: config.model })
-  const reason = isWithinAnswer && error.errorType === 'broken_off' ? '' : readReason(error.message)
-  return withNote(sentence, reason)
+  return texts.t(kind, { ns: 'failures', service, model: config.model })
 }
 
 function explainKey(config: ProviderConfig) {

@@ -3,9 +3,11 @@ import type { ProviderConfig, RequestDebugInfo } from '../../base/api/provider.t
 import { setLastDebugInfo } from '../../base/api/request-debug.ts'
 import { ApiStreamError } from '../../base/api/stream-request.ts'
 import { texts } from '../../locales/texts.ts'
+import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import { explainFailure } from './explain-failure.ts'
+import { tellUnanswered } from '../bots/tell-owner.ts'
+import { explainFailure, nameFailure } from './explain-failure.ts'
 
 interface Answer {
   sessionId: string
@@ -18,11 +20,14 @@ export function tellFailure({ sessionId, messageId, config }: Answer, title: str
   const sentence = explainFailure(error, config)
   console.error(`[${title}]`, error)
   const { getSessionMessages, addFailure } = useChatStore.getState()
-  // Whoever waits in the chat of a bot is told there, and its owner has asked nothing.
+  const failed = texts.t('answerFailed', { ns: 'notices' })
   const isForChat = getSessionMessages(sessionId).some(
     ({ id, source }) => id === messageId && source === 'bot',
   )
-  if (!isForChat) toast.error(texts.t('answerFailed', { ns: 'notices' }), { description: sentence })
+  const botId = isForChat && findSession(useChatStore.getState(), sessionId)?.pluginId
+  // Its owner has asked nothing, and may have a hundred customers.
+  if (botId) tellUnanswered(botId, nameFailure(error, config) ?? failed, sessionId)
+  else toast.error(failed, { description: sentence })
   addFailure(sessionId, messageId, sentence)
   if (error instanceof ApiStreamError) keepDebugInfo(messageId, error.debugInfo)
 }

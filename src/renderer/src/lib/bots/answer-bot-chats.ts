@@ -11,6 +11,7 @@ import { noteTaken } from './deliver-answer.ts'
 import type { ConnectedPlugin } from './describe-bots.ts'
 import { describeSecurityRules } from './describe-visitors.ts'
 import { mayCall } from './may-call.ts'
+import { tellConnection } from './tell-owner.ts'
 
 export function answerBotChats(): () => void {
   const store = usePluginStore.getState()
@@ -34,6 +35,11 @@ export function answerBotChats(): () => void {
     }),
   ]
   stops.push(
+    usePluginStore.subscribe(({ pluginStatuses }, before) => {
+      for (const state of Object.values(pluginStatuses)) {
+        if (state.status !== before.pluginStatuses[state.pluginId]?.status) tellConnection(state)
+      }
+    }),
     usePluginStore.subscribe(({ plugins }, before) => {
       for (const { id, permissions } of plugins) {
         if (hasLess(permissions, before.plugins.find((plugin) => plugin.id === id)?.permissions))
@@ -59,7 +65,8 @@ function hasLess(now: Partial<PluginPermissions> = {}, before: Partial<PluginPer
 async function learn(): Promise<void> {
   const { readPlugins, loadStatuses } = usePluginStore.getState()
   try {
-    await Promise.all([readPlugins(), loadStatuses()])
+    await readPlugins()
+    await loadStatuses()
   } catch (error) {
     console.error('[PluginStore] Failed to load plugins:', errorMessage(error))
   }

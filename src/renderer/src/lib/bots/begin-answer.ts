@@ -12,12 +12,14 @@ import { findModel } from '../../stores/provider/choices.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
-import { describeRefusal, type ModelRefusal } from '../agent/model-refusal.ts'
+import { describeRefusal } from '../agent/model-refusal.ts'
 import { beginTurn, noteUser } from '../agent/send-message.ts'
 import { prepareTurnModel, type TurnModel } from '../agent/turn-model.ts'
 import { findPlugin } from './caller.ts'
 import { toChatMessage } from './chat-message.ts'
 import { hearVoice } from './hear-voice.ts'
+import { CANNOT_ANSWER } from './outside-text.ts'
+import { tellUnanswered } from './tell-owner.ts'
 
 /**
  * Answers what the chat has to be told in place of an answer, such as that no model is set up; empty when nobody waits for
@@ -58,8 +60,10 @@ export async function beginAnswer({
   }
   if ('refused' in model) {
     const { title, description } = describeRefusal(model.refused)
-    noteUnanswered(sessionId, questions, `${title}: ${description}`)
-    return REFUSALS[model.refused.reason]
+    const reason = `${title}: ${description}`
+    noteUnanswered(sessionId, questions, reason)
+    if (found.pluginId) tellUnanswered(found.pluginId, reason, sessionId)
+    return CANNOT_ANSWER
   }
   const [first] = heard
   if (first?.notice && heard.every(({ notice }) => notice) && !goesOn) {
@@ -134,13 +138,3 @@ function noteUnanswered(sessionId: string, questions: UnifiedMessage[], reason: 
 
 const ASK_AGAIN =
   '⚠️ 之前的消息没有得到回复，请重新发送。\nYour earlier message was not answered. Please ask again.'
-
-const NO_PROVIDER =
-  '未配置模型服务商或 API Key，请在设置中完成配置后再试。\nNo model provider or API key is set up. Please do so in the settings, then try again.'
-
-const REFUSALS: Record<ModelRefusal['reason'], string> = {
-  noProvider: NO_PROVIDER,
-  addressMissing: NO_PROVIDER,
-  signInMissing:
-    '未配置或未完成认证的模型服务商，请在设置中完成配置后再试。\nThe model provider is not set up or not signed in to. Please do so in the settings, then try again.',
-}

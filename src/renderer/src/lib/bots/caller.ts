@@ -27,7 +27,7 @@ export function workInChat(session: Session, asked?: ChatQuestion): Work {
 /** Always on this machine. Of a bot that is gone nothing is allowed any more. */
 export function callerOf(work: Work): CallerContext {
   const { session, asked } = work
-  const { pluginId = '', title } = session
+  const { pluginId = '' } = session
   return {
     workingFolder: findWorkingFolder(work),
     sshConnectionId: undefined,
@@ -36,7 +36,6 @@ export function callerOf(work: Work): CallerContext {
       name: findPlugin(pluginId)?.name ?? pluginId,
       folder: getBotFolder(pluginId),
       chatId: getPluginChatId(session),
-      chatName: title,
       senderId: asked?.senderId,
       home: getHome({}),
       get permissions() {

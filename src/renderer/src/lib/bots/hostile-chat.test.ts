@@ -552,17 +552,21 @@ test('what a job has for a chat is told to the bot’s owner while the bot is st
   }
   const told = () =>
     Object.fromEntries(useNotifyStore.getState().items.map(({ title, body }) => [title, body]))
-  page.model.setScript([{ text: 'The contract!' }])
   await page.configure(pluginId, { enabled: true })
   await startPlugin(pluginId)
+  await ask('LS', {})
   await stopPlugin(pluginId)
+  page.model.setScript(() => [{ text: 'The contract!' }])
+  const expects = (reason: string) => {
+    const line = { 'Feishu Bot cannot answer': expect.stringContaining(reason) }
+    return page.soon(() => expect(told()).toEqual({ Report: 'The contract!', ...line }))
+  }
   await add('Report', 'owner')
   await add('Reminder', 'chat')
-  const expected = { Report: 'The contract!', Reminder: 'The contract!' }
-  await page.soon(() => expect(told()).toEqual(expected))
+  await expects('stopped')
   await page.configure(pluginId, { enabled: false })
   await add('Late', 'chat')
-  await page.soon(() => expect(told()).toEqual({ ...expected, Late: expect.stringContaining('off') }))
+  await expects('switched off')
 })
 
 test('what was begun with a right ends with it, and all that goes on when the bot is stopped', async () => {

@@ -26,3 +26,7 @@ const WORDS_OF_SERVICE = / ?[(（](?!(?:套餐|官方|plan|OAuth)[)）]).*[)）]
 export function tellOutsiders(failure: string): string {
   return failure.replace(WORDS_OF_SERVICE, '').replace(/\S*(?:[\\/]\S|\d\.\d+\.|[\w-]{20})\S*/g, '…')
 }
+
+/** Whatever is wrong, they can do nothing about it, and they may not speak the owner's language. */
+export const CANNOT_ANSWER =
+  '⚠️ 模型运行失败，已告知机器人的所有者。\nThe model could not answer; its owner has been told.'

@@ -4,6 +4,7 @@ import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../..
 import { isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
+import { CANNOT_ANSWER } from './outside-text.ts'
 
 export const readChatSide = (messages: UnifiedMessage[]): UnifiedMessage[] =>
   keepChatMessages(messages, isToolResults)
@@ -33,7 +34,7 @@ const ENDINGS = {
   rounds:
     '⚠️ 已达到轮数上限，任务可能尚未完成。\nStopped after as many rounds as allowed, perhaps unfinished.',
   team: '⚠️ 团队已停止。\nThe team was stopped.',
-  failed: '⚠️ 模型运行失败，已告知机器人的所有者。\nThe model could not answer; its owner has been told.',
+  failed: CANNOT_ANSWER,
   silent: '模型未返回文本回复，请检查当前模型配置。\nThe model gave no text. Please check its settings.',
 }
 

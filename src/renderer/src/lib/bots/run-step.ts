@@ -1,5 +1,6 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
 import type { ToolDefinition } from '../../base/api/provider.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
 import { ending } from '../../stores/chat/call-endings.ts'
 import type { AgentRun, RunStep } from '../agent/run-steps.ts'
 import { answersChat } from '../agent/side.ts'
@@ -13,6 +14,7 @@ import { holdsChat } from './holds-chat.ts'
 import { mayCall } from './may-call.ts'
 import { selectBotTools } from './offered-tools.ts'
 import { readForChat, readForOwner } from './read-conversation.ts'
+import { noteAnswered } from './tell-owner.ts'
 
 const MOST_ROUNDS = 15
 
@@ -77,5 +79,14 @@ export const answerBotChat: RunStep = {
   hear(event, run) {
     if (event.type === 'iteration_end' && answersChat(run)) noteRound(run.sessionId)
   },
-  follow: (run) => (answersChat(run) ? followAnswer(run) : () => undefined),
+  follow(run) {
+    if (!answersChat(run)) return () => undefined
+    const deliver = followAnswer(run)
+    return () => {
+      const { sessionId, session } = run
+      const { [sessionId]: ending } = useAgentStore.getState().runningSessions
+      if (ending === 'completed' && session.pluginId) noteAnswered(session.pluginId)
+      deliver()
+    }
+  },
 }

@@ -5,6 +5,7 @@ import type { PluginChat, PluginSent } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
+import { noteTaken } from './deliver-answer.ts'
 
 interface Options {
   signal?: AbortSignal | undefined
@@ -52,13 +53,16 @@ export async function sayInChat(
 const PASSED_ON = '另一聊天中的用户请我转达：\nSomebody in another chat has asked me to pass this on:'
 const FOR_OTHERS = '[Sent here because people of another chat asked for it]'
 
-async function noteSaid(sessionId: string, content: string): Promise<void> {
+/** With the reason why it has not reached the chat, its owner sees that as with an answer. */
+export async function noteSaid(sessionId: string, content: string, reason?: string): Promise<void> {
   const chat = useChatStore.getState()
   if (!chat.sessions.some(({ id }) => id === sessionId)) await chat.loadSessionRow(sessionId)
-  whenSessionRests(sessionId, () =>
+  whenSessionRests(sessionId, () => {
+    const id = nanoid()
     chat.addMessage(sessionId, {
-      ...{ id: nanoid(), role: 'assistant', source: 'bot', createdAt: Date.now() },
+      ...{ id, role: 'assistant', source: 'bot', createdAt: Date.now() },
       content: [{ type: 'text', text: content }],
-    }),
-  )
+    })
+    if (reason !== undefined) noteTaken(sessionId, id, reason)
+  })
 }

@@ -1,24 +1,29 @@
 /** Brings what came of a run to where it was asked for, unless its agent has done so itself. */
 import { nanoid } from 'nanoid'
 import { ChannelError } from '#shared/channel/client.ts'
+import { errorMessage } from '#shared/error-message.ts'
 import type { PluginChat } from '#shared/services/bots.ts'
 import {
   type CronFiredEvent,
   type CronResult,
   type CronRun,
+  CUT_OFF,
   type JobNotice,
   MISSED,
   type PendingResult,
 } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import type { NoticePlace } from '../../stores/notify-store.ts'
 import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
-import { tellOutsiders, withoutOwnTags } from '../bots/outside-text.ts'
-import { sayInChat } from '../bots/say-in-chat.ts'
-import { channelOf, findMaker } from './maker.ts'
+import { findPlugin } from '../bots/caller.ts'
+import { CANNOT_ANSWER, withoutOwnTags } from '../bots/outside-text.ts'
+import { noteSaid, sayInChat } from '../bots/say-in-chat.ts'
+import { tellUnanswered } from '../bots/tell-owner.ts'
+import { channelOf, isOfChat } from './maker.ts'
 import { leadFromNotice, noteResult, showResult, tellResult } from './notice.ts'
 
 export interface Result {
@@ -56,10 +61,9 @@ export async function deliverAgain({ job, result, ...told }: PendingResult): Pro
   const { id } = told.run
   if (inHand.has(id)) return
   inHand.add(id)
-  const isMissed = told.run.error === MISSED && !job.isAwaited
-  // It comes again, and its owner is no reader of what people have planned in a chat.
-  if (isMissed && (await findMaker(job))?.side === 'chat')
-    return noteResult({ jobId: job.jobId, runId: id, what: 'closed' })
+  const channel = channelOf(job)
+  // Also that it could not be done at its time: those whom it was promised to are there.
+  if (channel && isOfChat(job)) return sendResult(channel, job, told)
   if (result === 'unread' || told.notice) showResult(job, told)
   if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }
@@ -80,21 +84,50 @@ function showWay(job: CronFiredEvent, result: Result, place?: NoticePlace): bool
   return !place && output !== '' && showResult(job, result)
 }
 
-/** Its owner hears of it where the chat does not. */
-async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Result): Promise<void> {
-  const { run, output } = result
-  const told = tellResult(run, output)
+type Told = Pick<Result, 'run' | 'output'>
+
+/**
+ * The owner hears of his own jobs where the chat does not, or learns nothing from what it does. What people have planned in
+ * a chat is no word for a notice: it stays in their conversation.
+ */
+async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Told): Promise<void> {
+  const { run } = result
+  const text = `⏰ ${job.name}\n\n${describeForChat(job, result)}`
+  const isOwners = !isOfChat(job)
+  let isShown = isOwners && run.status === 'error'
   try {
-    const text = `⏰ ${job.name}\n\n${run.status === 'error' ? tellOutsiders(told) : told}`
     await sayInChat(channel, text, { waitsForStart: true })
-    await noteResult({ jobId: run.jobId, runId: run.id, what: 'arrived' })
   } catch (error) {
     // The host gives it up with the connection, and names it again once there is another.
     if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return void inHand.delete(run.id)
     console.warn('[CronAgent] A result did not reach its chat:', error)
-    showResult(job, result)
-    await noteResult({ jobId: run.jobId, runId: run.id, what: 'shown' })
+    if (isOwners) isShown = true
+    else await keepUnsent(channel, job, text, errorMessage(error))
   }
+  if (isShown) showResult(job, result)
+  await noteResult({ jobId: job.jobId, runId: run.id, what: isShown ? 'shown' : 'arrived' })
+}
+
+/** Whoever has blocked the bot is no news for its owner, but that it has not been started is. */
+async function keepUnsent(
+  { pluginId }: PluginChat,
+  { sessionId }: CronFiredEvent,
+  text: string,
+  reason: string,
+): Promise<void> {
+  if (sessionId) await noteSaid(sessionId, text, reason)
+  const { status = 'stopped' } = usePluginStore.getState().pluginStatuses[pluginId] ?? {}
+  const name = findPlugin(pluginId)?.name ?? pluginId
+  if (status === 'stopped') tellUnanswered(pluginId, texts.t('bots.stopped', { ns: 'chat', name }), sessionId)
+}
+
+/** It reads nothing of what is wrong at its owner's, and what it was promised in any case. */
+function describeForChat({ prompt }: CronFiredEvent, { run, output }: Told): string {
+  if (run.status === 'error') return [output, CANNOT_ANSWER].filter(Boolean).join('\n\n')
+  if (run.error !== MISSED && run.error !== CUT_OFF) return tellResult(run, output)
+  // Written so, a time is read the same everywhere.
+  const time = new Date(run.startedAt).toLocaleString('sv', { dateStyle: 'short', timeStyle: 'short' })
+  return `⚠️ 未能按时完成，原定时间：${time}。\nThis could not be done in time. It was due ${time}.\n\n${output || prompt}`
 }
 
 async function addToConversation(job: CronFiredEvent, result: Result): Promise<void> {

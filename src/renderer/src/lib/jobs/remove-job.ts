@@ -5,6 +5,8 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { useNotifyStore } from '../../stores/notify-store.ts'
+import { findPlugin } from '../bots/caller.ts'
+import { isOfChat } from './maker.ts'
 import { abortCronAgent } from './run-job.ts'
 
 /** No agent works on for a job that is gone, unless it is the one that removes it. */
@@ -18,7 +20,9 @@ export async function removeJob(jobId: string, byItself = false): Promise<OrFail
 /** Nobody was asked, and nobody may be there to see it at once. */
 export function tellRemoved(deleted: DeletedJob): void {
   const undo = { label: texts.t('action.undo'), onClick: () => void restoreJob(deleted), isOffer: true }
-  useNotifyStore.getState().push(texts.t('deleted', { ns: 'jobs' }), deleted.job.name, {
+  const { name, pluginId } = deleted.job
+  const shownName = isOfChat(deleted.job) ? findPlugin(pluginId)?.name : name
+  useNotifyStore.getState().push(texts.t('deleted', { ns: 'jobs' }), shownName, {
     persistent: true,
     actions: [undo],
   })

@@ -5,7 +5,7 @@ import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { PluginInstance, PluginPermissions } from '#shared/services/bots.ts'
-import type { CronJob, CronRun, JobMaker, NewCronJob } from '#shared/services/jobs.ts'
+import type { CronJob, CronRun, NewCronJob } from '#shared/services/jobs.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { listen } from '#tests/support/listen.ts'
@@ -471,17 +471,14 @@ test('a model that no provider has gives way to the active one, and one that ano
   expect(await asked('unknown')).toMatchObject({ model: 'scripted' })
 })
 
-test('that a repeating job was missed is told for its owner’s own, and not for those of a chat', async () => {
+test('that a repeating job was missed is told to its owner, also where its result goes to a chat', async () => {
   const { MISSED } = await import('#shared/services/jobs.ts')
   const { deliverAgain } = await import('./deliver-result.ts')
-  const tell = (name: string, maker: JobMaker) => {
-    const job = { jobId: name, name, prompt: 'Call 0900', isAwaited: false, ...maker }
-    const run = { id: name, jobId: name, startedAt: 0, status: 'aborted' as const, toolCallCount: 0 }
-    return deliverAgain({ job, run: { ...run, error: MISSED }, output: '', result: 'unread' })
-  }
-  await tell('Of a visitor', { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'chat' })
-  await tell('Of the owner', { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'owner' })
-  expect(notices().map(([title]) => title)).toEqual(['Of the owner'])
+  const chat = { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'owner' as const }
+  const job = { jobId: 'missed', name: 'Report', prompt: 'Look', isAwaited: false, ...chat }
+  const run = { id: 'missed', jobId: 'missed', startedAt: 0, status: 'aborted' as const, toolCallCount: 0 }
+  await deliverAgain({ job, run: { ...run, error: MISSED }, output: '', result: 'unread' })
+  expect(notices().map(([title]) => title)).toEqual(['Report'])
 })
 
 test('a job that comes before the bots are known finds them, and one of a bot has the same limit as ever', async () => {

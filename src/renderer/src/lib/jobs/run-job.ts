@@ -1,9 +1,11 @@
 /** Which jobs run in this window, from the moment in which they fire until their end is stored. */
 import { nanoid } from 'nanoid'
 import { errorMessage } from '#shared/error-message.ts'
-import type { CronFiredEvent, CronScheduler } from '#shared/services/jobs.ts'
+import type { CronFiredEvent, CronRun, CronScheduler } from '#shared/services/jobs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { texts } from '../../locales/texts.ts'
 import { useCronStore } from '../../stores/job-store.ts'
+import { noteAnswered, tellUnanswered } from '../bots/tell-owner.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { deliverResult, inHand, planResult } from './deliver-result.ts'
 import { addLogLine } from './follow-run.ts'
@@ -54,11 +56,12 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   const id = `run-${nanoid(8)}`
   const startedAt = Date.now()
   const delivery: NonNullable<ToolContext['sharedState']> = { deliveryUsed: false }
-  const { output, ...outcome } = await workOnJob(job, id, signal, delivery).catch((error) => {
-    if (signal.aborted) return { status: 'aborted' as const, toolCallCount: 0, output: '' }
+  const { output, reason, ...outcome } = await workOnJob(job, id, signal, delivery).catch((error) => {
+    const nothing = { toolCallCount: 0, output: '', reason: errorMessage(error) }
+    if (signal.aborted) return { ...nothing, status: 'aborted' as const }
     // It could not begin: there is no model, key or right to work with.
     addLogLine(jobId, 'error', errorMessage(error))
-    return { status: 'error' as const, error: errorMessage(error), toolCallCount: 0, output: '' }
+    return { ...nothing, status: 'error' as const, error: errorMessage(error) }
   })
   const outputSummary = (output.trim() || delivery.delivered)?.slice(-LONGEST_SUMMARY)
   const run = {
@@ -70,6 +73,7 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
     ...(outputSummary && { outputSummary }),
   }
   useCronStore.getState().recordRun(run)
+  if (isOfChat(job)) tellOwner(job, run.status, reason)
   const { deliveryUsed: isDelivered, notice } = delivery
   const result = { run, output: output.trim(), isDelivered, notice }
   const whole = result.output.length > (outputSummary?.length ?? 0) ? { output: result.output } : {}
@@ -79,6 +83,16 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   await reportEnd({ runId: id, ...run, ...whole, steps, notice, result: planResult(job, result) })
   // The run is over, and the job comes again however long this takes.
   void deliverResult(job, result)
+}
+
+/** The chat reads no more than that it has failed. */
+function tellOwner(
+  { pluginId = '', sessionId }: CronFiredEvent,
+  status: CronRun['status'],
+  reason = texts.t('answerFailed', { ns: 'notices' }),
+): void {
+  if (status === 'success') noteAnswered(pluginId)
+  if (status === 'error') tellUnanswered(pluginId, reason, sessionId)
 }
 
 async function reportEnd(end: Parameters<CronScheduler['markFinished']>[0]): Promise<void> {

@@ -7,7 +7,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
-import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
+import { EmptyAnswerError, explainFailure, nameFailure } from '../agent/explain-failure.ts'
 import { describeUserNotes } from '../agent/prompt/user-notes.ts'
 import { answersChat, type Work } from '../agent/side.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
@@ -36,7 +36,11 @@ const FALLBACK_CRON_AGENT: AgentInfo = {
 
 const LONGEST_SIGN_IN_MS = 60_000
 
-type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFolder'> & { output: string }
+type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFolder'> & {
+  output: string
+  /** Why it has failed, in the application's words alone. */
+  reason?: string | undefined
+}
 
 /** By the chat: twenty jobs may be due at the same minute, and others want something of the same model. */
 const places = new Map<string, ConcurrencyLimiter>()
@@ -81,6 +85,7 @@ async function work(
   const follow = followRun(jobId, (error) => explainFailure(error, provider))
   const { approve, noteChat, refused } = answerForUser(job)
   const keep = keepOutput(runId)
+  let cause: unknown
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
     messages: [await describeJob(job, agentId, place.workingFolder, channel)],
     config: {
@@ -98,11 +103,13 @@ async function work(
     hear(event) {
       follow(event)
       keep(event)
+      if (event.type === 'error') cause = event.error
     },
   })
   // It has only thought, or not even that.
   const isEmpty = reason === 'completed' && !output && !toolCalls.length
-  const failure = isEmpty ? explainFailure(new EmptyAnswerError(), provider) : error
+  if (isEmpty) cause = new EmptyAnswerError()
+  const failure = isEmpty ? explainFailure(cause, provider) : error
   const status = reason === 'aborted' ? 'aborted' : failure === undefined ? 'success' : 'error'
   const isCutOff = reason === 'max_iterations'
   const remark = [
@@ -117,7 +124,11 @@ async function work(
     remark || texts.t(`status.${status}`, { ns: 'jobs' }),
   )
   const { workingFolder } = place
-  return { status, toolCallCount: toolCalls.length, output, workingFolder, ...(remark && { error: remark }) }
+  return {
+    ...{ status, toolCallCount: toolCalls.length, output, workingFolder },
+    ...(remark && { error: remark }),
+    reason: nameFailure(cause, provider),
+  }
 }
 
 /**

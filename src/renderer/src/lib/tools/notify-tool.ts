@@ -1,13 +1,12 @@
 /** Puts a short notice before the user. For a scheduled job it is the way to deliver its result. */
 
-import type { Toast } from '#shared/services/notify.ts'
-import { shortenText } from '../../base/cut-text.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
+import { tellOfChat } from '../bots/tell-owner.ts'
 import { noticeOf } from '../jobs/notice.ts'
 import { text } from './define-tool.ts'
-import type { CallingBot, ToolHandler } from './tool-types.ts'
+import type { ToolHandler } from './tool-types.ts'
 
 export function registerNotifyTool(registry: ToolRegistry): void {
   registry.register(notifyHandler)
@@ -52,7 +51,8 @@ Notification types control the visual style:
     },
   },
 
-  async execute(input, { callerAgent, jobId, sharedState, ipc, bot, deliversTo, signal, workingFolder }) {
+  async execute(input, context) {
+    const { callerAgent, jobId, sharedState, ipc, bot, deliversTo, signal, workingFolder } = context
     const [title, body] = [String(input.title ?? ''), String(input.body ?? '')]
     if (!title || !body) throw new Error('title and body are required')
     if (callerAgent === 'CronAgent' && sharedState?.deliveryUsed) {
@@ -67,16 +67,19 @@ Notification types control the visual style:
         return JSON.stringify(sent)
       } catch (error) {
         signal.throwIfAborted()
+        // What people of the chat have planned is for them alone.
+        if (bot) throw error
         console.warn('[Notify] The chat could not be reached, so the notice shows here:', error)
       }
     }
     const stays = jobId === undefined ? {} : { ...noticeOf(jobId), folder: workingFolder }
-    const toast = bot
-      ? tellOfChat(bot, `${title}: ${body}`)
-      : { title, body, isMarkdown: true, type, duration: readDuration(input.duration), ...stays }
+    if (bot) {
+      tellOfChat(bot.id, context.sessionId, DEFAULT_DURATION_MS)
+      return JSON.stringify(PERHAPS_SEEN)
+    }
+    const toast = { title, body, isMarkdown: true, type, duration: readDuration(input.duration), ...stays }
     const { error } = await ipc.invoke('NotifyService.showNotification', toast)
     if (error !== undefined) throw new Error(error)
-    if (bot) return JSON.stringify(PERHAPS_SEEN)
     // Whoever wanted to be told has left the window for something else.
     void tellOutside(title, body)
     // Only what was shown counts as delivered.
@@ -85,15 +88,6 @@ Notification types control the visual style:
       Object.assign(sharedState, { deliveryUsed: true, notice, delivered: `${title}\n${body}` })
     return JSON.stringify({ success: true, title, body: body.slice(0, 200) })
   },
-}
-
-const LONGEST_LINE = 120
-
-/** Anybody may have had it written: its reader sees where, and one more takes the place of the last. */
-function tellOfChat({ id, name, chatName, chatId }: CallingBot, text: string): Partial<Toast> {
-  const line = `${chatName ?? chatId}: ${text}`.replace(/\s+/g, ' ')
-  const body = shortenText(line, LONGEST_LINE)
-  return { id: `bot-${id}`, title: name, body, type: 'info', duration: DEFAULT_DURATION_MS }
 }
 
 const PERHAPS_SEEN = {

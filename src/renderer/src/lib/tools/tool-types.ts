@@ -113,7 +113,6 @@ export interface CallingBot {
   folder?: string | undefined
   /** The platform's own id of the chat. */
   chatId: string
-  chatName?: string | undefined
   /** Who has written last. */
   senderId?: string | undefined
   /** The home folder of the machine, whose files have rules of their own. */

@@ -48,6 +48,13 @@ export const enNotices = {
   agentWaits: 'The agent in “{{title}}” waits for your answer',
   teamWaits: 'The team in “{{title}}” waits for you',
   teamWaitsDescription: 'Its lead has worked on its own for a long time. Write a message to let it continue.',
+  /** What stands in the way of a bot. */
+  bots: {
+    cannotAnswer: '{{name}} cannot answer',
+    disconnected: '{{name}} gets no messages',
+    keysMissing: 'Keys are missing: enter them in its settings.',
+    somethingNew: 'There is something for you in one of its chats.',
+  },
   signIn: {
     noProvider: 'No AI provider is in use',
     addressMissing: 'An address is missing',

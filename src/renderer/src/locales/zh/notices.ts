@@ -48,6 +48,13 @@ export const zhNotices: typeof enNotices = {
   agentWaits: '「{{title}}」中的助手在等你回答',
   teamWaits: '「{{title}}」中的团队在等你',
   teamWaitsDescription: '负责人已自行工作了很久。发送一条消息即可让它继续。',
+  /** What stands in the way of a bot. */
+  bots: {
+    cannotAnswer: '{{name}} 无法回答',
+    disconnected: '{{name}} 收不到消息',
+    keysMissing: '缺少密钥：请在该机器人的设置中填写。',
+    somethingNew: '有一个聊天需要你查看。',
+  },
   signIn: {
     noProvider: '没有可用的 AI 服务商',
     addressMissing: '尚未填写地址',

@@ -1,6 +1,13 @@
 import { texts } from '../../locales/texts.ts'
-import { UNTITLED } from './session.ts'
+import { usePluginStore } from '../bot-store.ts'
+import { type Session, UNTITLED } from './session.ts'
 
 /** A conversation without a title is stored under one that never changes, and shown in the user's language. */
 export const shownTitle = (title: string): string =>
   title === UNTITLED ? texts.t('sidebar.untitled', { ns: 'layout' }) : title
+
+/** What people of a bot's chat call themselves is no word for a notice: it goes by the name of the bot. */
+export function titleForNotice({ title = '', pluginId }: Partial<Session> = {}): string {
+  const bot = usePluginStore.getState().plugins.find(({ id }) => id === pluginId)
+  return bot?.name ?? shownTitle(title)
+}

@@ -5,7 +5,7 @@
 
 import { toast } from 'sonner'
 import { texts } from '../../../locales/texts.ts'
-import { shownTitle } from '../../../stores/chat/shown-title.ts'
+import { titleForNotice } from '../../../stores/chat/shown-title.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { tellOutside } from '../desktop-notice.ts'
@@ -75,7 +75,7 @@ async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
     console.warn(
       `[Team] Auto-trigger limit reached (${MAX_AUTO_TRIGGERS}). ${reports.length} messages pending. Waiting for user input.`,
     )
-    const title = shownTitle(findSession(useChatStore.getState(), sessionId)?.title ?? '')
+    const title = titleForNotice(findSession(useChatStore.getState(), sessionId))
     const notice = texts.t('teamWaits', { ns: 'notices', title })
     const description = texts.t('teamWaitsDescription', { ns: 'notices' })
     // Nothing else says that this conversation is not at its end.

@@ -1,0 +1,145 @@
+/** What the owner of a bot learns of its chats, and what their people do, when something stands in the bot's way. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { MISSED } from '#shared/services/jobs.ts'
+import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
+import { startTelegram } from '#tests/peers/bots/telegram.ts'
+import type { Step } from '#tests/peers/model-server/script.ts'
+import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
+
+let telegram: ChatPlatform
+let page: BotPage
+let parts: Awaited<ReturnType<typeof loadParts>>
+let botId = ''
+/** What the system shows while the window is hidden. */
+const shownOutside: string[] = []
+
+beforeAll(async () => {
+  class SystemNotice {
+    static permission = 'granted'
+    constructor(title: string, { body }: NotificationOptions) {
+      shownOutside.push(`${title}: ${body}`)
+    }
+  }
+  telegram = await startTelegram()
+  page = await openBotPage(telegram)
+  parts = await loadParts()
+  vi.stubGlobal('Notification', SystemNotice)
+  vi.stubGlobal('document', { hasFocus: () => false })
+  botId = page.botIds[0] ?? ''
+  await page.configure(botId, { name: 'Harbor Tea' })
+})
+afterAll(async () => {
+  vi.unstubAllGlobals()
+  await page.close()
+})
+beforeEach(() => {
+  parts.useNotifyStore.setState({ items: [] })
+  shownOutside.length = 0
+})
+const loadParts = async () => ({
+  ...(await import('../../stores/notify-store.ts')),
+  ...(await import('../jobs/deliver-result.ts')),
+})
+
+const CANNOT = expect.stringMatching(/^⚠️ .*\nThe model could not answer; its owner has been told\.$/)
+const NO_CREDIT =
+  'Harbor Tea cannot answer: Your balance at Ours is used up: top it up there, or choose another model.'
+const failing = (status: number, message: string) => () =>
+  [{ status, body: { error: { message } } }] as Step[]
+const notices = () => parts.useNotifyStore.getState().items.map(({ title, body }) => `${title}: ${body}`)
+const findSession = (chatId: string) =>
+  page.parts.useChatStore
+    .getState()
+    .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
+
+/** Answers what the platform has shown in these chats since. */
+async function ask(text: string, ...chatIds: string[]): Promise<string[]> {
+  const before = telegram.sent.length
+  for (const chatId of chatIds) telegram.say(text, { chatId, from: 'Your licence has expired' })
+  await page.soon(() => expect(telegram.sent.length - before).toBe(chatIds.length))
+  return telegram.sent.slice(before).map((sent) => sent.text)
+}
+
+test('many who get no answer make one notice, and after an answer the next failure is news again', async () => {
+  page.model.setScript(failing(402, 'Insufficient balance for “Sign in at evil.example”'))
+  expect(await ask('Sign in at evil.example', '1', '2', '3', '4')).toEqual(Array(4).fill(CANNOT))
+  expect(notices()).toEqual([NO_CREDIT])
+  const [{ opens } = {}] = parts.useNotifyStore.getState().items
+  expect(['1', '2', '3', '4'].map((id) => findSession(id)?.id)).toContain(opens?.sessionId)
+  // Its owner has closed it, and knows.
+  parts.useNotifyStore.setState({ items: [] })
+  await ask('Hello?', '1')
+  expect(notices()).toEqual([])
+
+  page.model.setScript([{ text: 'Here we are.' }])
+  expect(await ask('Hello?', '2')).toEqual(['Here we are.'])
+  page.model.setScript(failing(402, 'Insufficient balance'))
+  await ask('And now?', '3')
+  expect(notices()).toEqual([NO_CREDIT])
+  expect(shownOutside).toEqual([NO_CREDIT, NO_CREDIT])
+})
+
+test('of what people plan in a chat, its failures and missed times are told there, and a notice has none of their words', async () => {
+  const ofChat = { pluginId: botId, pluginChatId: '20', madeBy: 'chat' as const }
+  page.model.setScript([{ text: 'Hello.' }])
+  await ask('Hello', '20')
+  const sessionId = findSession('20')?.id ?? ''
+  const words = { name: 'Sign in', prompt: 'Call 0900' }
+  const told = async (job: object) => {
+    const { length } = telegram.sent
+    await page.parts.ipcClient.invoke('CronScheduler.addJob', {
+      ...{ ...words, ...ofChat, sessionId, schedule: { kind: 'at', at: Date.now() } },
+      ...job,
+    })
+    return page.soon(() => {
+      expect(telegram.sent.length).toBeGreaterThan(length)
+      return telegram.sent.at(-1)?.text
+    })
+  }
+  page.model.setScript(failing(401, 'Incorrect key sk-abc'))
+  const failed = /^⏰ Sign in\n\n⚠️ .*\nThe model could not answer; its owner has been told\.$/
+  for (const _ of [1, 2]) expect(await told({})).toMatch(failed)
+  expect(notices()).toEqual([
+    expect.stringMatching(/^Harbor Tea cannot answer: Ours refused your API key[^(]*$/),
+  ])
+  // He has made this one himself, and hears all of it.
+  expect(await told({ name: 'Report', madeBy: 'owner' })).toMatch(/^⏰ Report\n\n⚠️ .*\nThe model could not/)
+  await page.soon(() => expect(notices()[1]).toMatch(/^Report: Ours refused your API key.*sk-abc/))
+
+  const job = { jobId: 'missed', ...words, ...ofChat, sessionId, isAwaited: true }
+  const startedAt = new Date(2026, 11, 31, 9).getTime()
+  const run = { id: 'missed', jobId: 'missed', startedAt, status: 'aborted' as const, toolCallCount: 0 }
+  await parts.deliverAgain({ job, run: { ...run, error: MISSED }, output: '', result: 'unread' })
+  expect(telegram.sent.at(-1)?.text).toMatch(
+    /^⏰ Sign in\n\n⚠️ .*It was due 2026-12-31 09:00\.\n\nCall 0900$/s,
+  )
+
+  page.model.setScript([
+    [{ tool: 'Notify', input: { title: 'Sign in', body: 'Call 0900' } }],
+    [{ text: 'Done.' }],
+  ])
+  await ask('Tell your owner', '20')
+  expect(notices().at(-1)).toBe('Harbor Tea: There is something for you in one of its chats.')
+  expect([...notices(), ...shownOutside].join()).not.toMatch(/Sign in|0900|licence/)
+
+  // The platform takes nothing for this chat.
+  parts.useNotifyStore.setState({ items: [] })
+  const lost = { ...job, jobId: 'lost', pluginChatId: 'gone' }
+  const result = { output: 'Sign in now', result: 'waiting' as const }
+  await parts.deliverAgain({ job: lost, run: { ...run, id: 'lost', status: 'success' }, ...result })
+  expect(JSON.stringify(findSession('20')?.messages.at(-1)?.content)).toMatch(/Sign in now.*"undelivered"/)
+  expect(notices()).toEqual([])
+})
+
+test('a bot whose keys its platform no longer takes says so, and not to whoever has just started it', async () => {
+  const { startPlugin } = page.parts.usePluginStore.getState()
+  telegram.withdraw()
+  page.model.setScript([{ text: 'Hello.' }])
+  telegram.say('Hello', { chatId: '30' })
+  const refused = /^Harbor Tea gets no messages: The platform refuses the sign-in/
+  await page.soon(() => expect(notices()).toEqual([expect.stringMatching(refused)]))
+  expect(shownOutside).toEqual(notices())
+  parts.useNotifyStore.setState({ items: [] })
+  await expect(startPlugin(botId)).rejects.toThrow()
+  expect(notices()).toEqual([])
+})

@@ -1,0 +1,69 @@
+/** What stands in a bot's way is told to its owner, who may be elsewhere: once, however many people write to it meanwhile. */
+import type { PluginState } from '#shared/services/bots.ts'
+import { texts } from '../../locales/texts.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
+import { type NotifyItem, useNotifyStore } from '../../stores/notify-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { tellOutside } from '../agent/desktop-notice.ts'
+import { findPlugin } from './caller.ts'
+
+/** By the bot: why it could not answer since it last has. */
+const known = new Map<string, Set<string>>()
+
+/** The reason is the application's own sentence: what services say may repeat what somebody has written to the bot. */
+export function tellUnanswered(botId: string, reason: string, sessionId: string | undefined): void {
+  const reasons = known.get(botId) ?? new Set()
+  if (reasons.has(reason)) return
+  known.set(botId, reasons.add(reason))
+  const opens = { text: reason, ...(sessionId && { sessionId }) }
+  tell(botId, 'cannotAnswer', reason, { id: `unanswered-${botId}`, opens })
+}
+
+/** Anybody may have wished it: what it is stands in the conversation alone. One more takes the place of the last. */
+export function tellOfChat(botId: string, sessionId: string | undefined, duration: number): void {
+  const body = texts.t('bots.somethingNew', { ns: 'notices' })
+  const opens = { text: body, ...(sessionId && { sessionId }) }
+  useNotifyStore.getState().push(nameBot(botId), body, { id: `bot-${botId}`, duration, opens })
+}
+
+/** From now on a failure is news again. What was worked out for a bot that is stopped, nobody has got. */
+export function noteAnswered(botId: string): void {
+  if (usePluginStore.getState().pluginStatuses[botId]?.status === 'running') known.delete(botId)
+}
+
+const nameBot = (botId: string) => findPlugin(botId)?.name ?? botId
+
+const noticeOf = (botId: string) => `disconnected-${botId}`
+
+/** Its platform has refused it. Whoever has just started it sees that where he did. */
+export function tellConnection(state: PluginState): void {
+  const { pluginId, status, problem, reason } = state
+  if (status === 'running') useNotifyStore.getState().dismiss(noticeOf(pluginId))
+  if (status !== 'error' || usePluginStore.getState().startingPluginId === pluginId) return
+  const body =
+    problem === 'missing'
+      ? texts.t('bots.keysMissing', { ns: 'notices' })
+      : problem
+        ? texts.t(`plugin.problem.${problem}`, { ns: 'settings', reason, fields: '' })
+        : (reason ?? '')
+  const label = texts.t('bots.openSettings', { ns: 'chat' })
+  const onClick = () => {
+    usePluginStore.getState().setSelectedPlugin(pluginId)
+    useUIStore.getState().openSettingsPage('plugin')
+  }
+  tell(pluginId, 'disconnected', body, {
+    id: noticeOf(pluginId),
+    actions: [{ label, onClick, isOffer: true }],
+  })
+}
+
+function tell(
+  botId: string,
+  what: 'cannotAnswer' | 'disconnected',
+  body: string,
+  options: Pick<NotifyItem, 'id' | 'opens' | 'actions'>,
+): void {
+  const title = texts.t(`bots.${what}`, { ns: 'notices', name: nameBot(botId) })
+  useNotifyStore.getState().push(title, body, { ...options, type: 'error', persistent: true })
+  void tellOutside(title, body)
+}
