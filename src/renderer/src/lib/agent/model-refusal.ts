@@ -5,7 +5,7 @@ import { useUIStore } from '../../stores/ui-store.ts'
 
 /** Why no model can be asked, by the texts that say so and what to do about it. */
 export interface ModelRefusal {
-  reason: 'noProvider' | 'addressMissing' | 'signInMissing'
+  reason: 'noProvider' | 'addressMissing' | 'signInMissing' | 'botsProviderOff'
   hint: keyof typeof enNotices.signIn.hints
 }
 

@@ -1,5 +1,6 @@
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
 import { effortFor } from '../../base/api/thinking.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
@@ -16,6 +17,7 @@ export interface TurnModel {
 }
 
 const NO_PROVIDER: ModelRefusal = { reason: 'noProvider', hint: 'noProvider' }
+const BOTS_PROVIDER_OFF: ModelRefusal = { reason: 'botsProviderOff', hint: 'replyModel' }
 const NO_ADDRESS: ModelRefusal = { reason: 'addressMissing', hint: 'address' }
 
 /** In place of what the session would choose. A model alone is one of the same provider. */
@@ -34,6 +36,7 @@ export async function prepareTurnModel(
   const { providerId, modelId } = chooseModel(session, wish)
   const findProvider = () => findUsable(useProviderStore.getState(), providerId)
   const chosen = findProvider()
+  if (!chosen && findBotsChoice(session)) return { refused: BOTS_PROVIDER_OFF }
   if (!chosen) return readLegacyModel() ?? { refused: NO_PROVIDER }
   const isReady = await ensureProviderAuthReady(chosen.id)
   // Who has given neither has not set it up.
@@ -72,6 +75,15 @@ export async function requireTurnModel(session: Session | undefined, wish?: Mode
   throw new Error(`${title}: ${description}`)
 }
 
+/** Its owner has chosen to whom the words of its chats go: nobody takes the place of a provider that is off or gone. */
+function findBotsChoice(session: Session | undefined): ModelWish | undefined {
+  if (!session?.pluginId) return undefined
+  const bot = usePluginStore.getState().plugins.find(({ id }) => id === session.pluginId)
+  // Right after the start, only the conversation knows it.
+  const { providerId, model } = bot ?? { providerId: session.providerId, model: session.modelId }
+  return providerId ? { providerId, modelId: model ?? undefined } : undefined
+}
+
 /**
  * On the screen the session has the active model. One that goes on in the background, with a message that had to
  * wait, keeps its own, whatever the user has chosen elsewhere meanwhile. A provider that was switched off answers
@@ -81,8 +93,8 @@ function chooseModel(session: Session | undefined, wish: ModelWish): ModelWish {
   const store = useProviderStore.getState()
   const isUsable = (choice: ModelWish | undefined) => findUsable(store, choice?.providerId) !== undefined
   const active = { providerId: store.activeProviderId ?? undefined, modelId: store.activeModelId }
-  const isElsewhere = session?.pluginId || session?.id !== useChatStore.getState().activeSessionId
-  const choice = session && isElsewhere && isUsable(session) ? session : active
+  const isElsewhere = !session?.pluginId && session?.id !== useChatStore.getState().activeSessionId
+  const choice = findBotsChoice(session) ?? (session && isElsewhere && isUsable(session) ? session : active)
   if (isUsable(wish)) return wish
   const provider = findUsable(store, choice.providerId)
   const modelId = provider && resolveChosenModelId(provider, choice.modelId)

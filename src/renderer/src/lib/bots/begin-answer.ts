@@ -1,11 +1,11 @@
 /** Puts what was written in a chat into its conversation, and lets the bot's agent answer it. */
 import { nanoid } from 'nanoid'
-import type { PluginImage, PluginInstance, PluginSessionTask } from '#shared/services/bots.ts'
+import type { PluginImage, PluginSessionTask } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { fitPicture } from '../../base/fit-picture.ts'
 import { texts } from '../../locales/texts.ts'
-import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
+import { isFullyLoaded } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { findModel } from '../../stores/provider/choices.ts'
@@ -44,7 +44,7 @@ export async function beginAnswer({
   if (!found) throw new Error('The conversation is gone.')
 
   const plugin = findPlugin(found.pluginId)
-  const model = await prepareTurnModel(choosingLike(found, plugin))
+  const model = await prepareTurnModel(found)
   const seesPictures = 'config' in model && canSeePictures(model)
   const heard: HeardTask[] = []
   for (const task of tasks) heard.push(await hear(task, seesPictures, signal))
@@ -95,13 +95,6 @@ async function hear(task: PluginSessionTask, seesPictures: boolean, signal: Abor
   for (const image of task.images ?? []) images.push(seesPictures ? await fitPicture(image, signal) : image)
   const isVoiceAlone = task.content === VOICE_NOTE && !images.length
   return { task: { ...task, content: text, images }, ...(isVoiceAlone && { notice, reason }) }
-}
-
-/** With the bot's own model, or else the one that is in use everywhere: not what its owner has chosen for this conversation. */
-function choosingLike(session: Session, plugin: PluginInstance | undefined): Session {
-  const { providerId: _provider, modelId: _model, ...others } = session
-  const { providerId, model } = plugin ?? {}
-  return { ...others, ...(providerId && { providerId, ...(model && { modelId: model }) }) }
 }
 
 const canSeePictures = ({ config }: TurnModel): boolean =>

@@ -1,5 +1,5 @@
 /** What the owner of a bot learns of its chats, and what their people do, when something stands in the bot's way. */
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { MISSED } from '#shared/services/jobs.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
@@ -77,6 +77,50 @@ test('many who get no answer make one notice, and after an answer the next failu
   await ask('And now?', '3')
   expect(notices()).toEqual([NO_CREDIT])
   expect(shownOutside).toEqual([NO_CREDIT, NO_CREDIT])
+})
+
+test('what is said to a bot goes to nobody but the provider that its owner has chosen for it', async () => {
+  const { useProviderStore } = page.parts
+  const { providers } = useProviderStore.getState()
+  const [ours] = providers
+  if (!ours) throw new Error('There is no provider.')
+  const cloud = { ...ours, id: 'cloud', name: 'Cloud', models: [{ id: 'dear', name: 'dear', enabled: true }] }
+  const choose = (list: typeof providers, id: string) =>
+    useProviderStore.setState({ providers: list, activeProviderId: id })
+  onTestFinished(async () => {
+    choose(providers, 'ours')
+    await page.configure(botId, { providerId: null })
+  })
+  await page.configure(botId, { providerId: 'ours', model: 'scripted' })
+  page.model.setScript(() => [{ text: 'Heard.' }])
+  const before = page.model.requests.length
+  const off = [{ ...ours, enabled: false }, cloud]
+  for (const list of [off, [cloud]]) {
+    choose(list, 'cloud')
+    expect(await ask('My diagnosis', '10')).toEqual([CANNOT])
+  }
+  const job = {
+    name: 'Ask',
+    prompt: 'My diagnosis',
+    pluginId: botId,
+    pluginChatId: '10',
+    madeBy: 'chat' as const,
+  }
+  const schedule = { kind: 'at' as const, at: Date.now() }
+  const { length } = telegram.sent
+  await page.parts.ipcClient.invoke('CronScheduler.addJob', {
+    ...{ ...job, schedule },
+    sessionId: findSession('10')?.id ?? '',
+  })
+  await page.soon(() =>
+    expect(telegram.sent[length]?.text).toMatch(/^⏰ Ask\n\n⚠️ .*\nThe model could not answer/),
+  )
+  expect(page.model.requests.length).toBe(before)
+  expect(notices()).toEqual([expect.stringMatching(/^Harbor Tea cannot answer: .*switched off or deleted/)])
+
+  await page.configure(botId, { providerId: null })
+  expect(await ask('My order', '11')).toEqual(['Heard.'])
+  expect(page.model.requests.at(-1)?.body).toMatchObject({ model: 'dear' })
 })
 
 test('of what people plan in a chat, its failures and missed times are told there, and a notice has none of their words', async () => {

@@ -59,7 +59,9 @@ export const enNotices = {
     noProvider: 'No AI provider is in use',
     addressMissing: 'An address is missing',
     signInMissing: 'Authentication required',
+    botsProviderOff: 'The AI provider of this bot is switched off or deleted',
     hints: {
+      replyModel: 'Switch it on in Settings, or choose another reply model for the bot',
       oauth: 'Please connect via OAuth in Settings',
       channel: 'Please complete channel login in Settings',
       apiKey: 'Please configure API key in Settings',

@@ -59,7 +59,9 @@ export const zhNotices: typeof enNotices = {
     noProvider: '没有可用的 AI 服务商',
     addressMissing: '尚未填写地址',
     signInMissing: '需要登录',
+    botsProviderOff: '该机器人的 AI 服务商已被禁用或删除',
     hints: {
+      replyModel: '请在设置中启用该服务商，或为机器人选择其他回复模型',
       oauth: '请在设置中登录该服务商',
       channel: '请在设置中登录该服务商',
       apiKey: '请在设置中填写 API Key',
