@@ -84,8 +84,11 @@ function beginTask(run: AgentRun): void {
 function contextOf({ session, signal }: AgentRun): ToolContext {
   const { id: sessionId, workingFolder, sshConnectionId } = session
   const showBeside = (show: () => void) => showIn(sessionId, show)
-  const noteChat = () => useChatStore.getState().noteChat(sessionId)
-  return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient, showBeside, noteChat }
+  const reading = {
+    noteChat: () => useChatStore.getState().noteChat(sessionId),
+    holdsChat: () => holdsChat(sessionId),
+  }
+  return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient, showBeside, ...reading }
 }
 
 /** Only the user allows a call. */

@@ -83,7 +83,7 @@ async function work(
     await ipcClient.invoke('FsService.makeDir', { path: place.workingFolder })
   addLogLine(jobId, 'start', job.name || job.prompt)
   const follow = followRun(jobId, (error) => explainFailure(error, provider))
-  const { approve, noteChat, refused } = answerForUser(job)
+  const { approve, refused, ...reading } = answerForUser(job)
   const keep = keepOutput(runId)
   let cause: unknown
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
@@ -97,7 +97,8 @@ async function work(
     },
     context: {
       ...place,
-      ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState, deliversTo: channel, noteChat },
+      ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState, deliversTo: channel },
+      ...reading,
     },
     approve,
     hear(event) {
@@ -152,7 +153,7 @@ function answerForUser(job: CronFiredEvent) {
     const target = deliveryMode === 'session' && (deliveryTarget ?? sessionId)
     if (target) useChatStore.getState().noteChat(target)
   }
-  return { approve, noteChat, refused }
+  return { approve, refused, noteChat, holdsChat: () => hasReadChat }
 }
 
 /** What somebody in a chat has planned is done by the rules of the chat, all else by those of the user. */

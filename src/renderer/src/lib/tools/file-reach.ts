@@ -12,7 +12,6 @@ import { ending } from '../../stores/chat/call-endings.ts'
 import { mayFollowLink } from '../../stores/outward-links.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
 import { isByChat } from '../bots/bot-folders.ts'
-import { holdsChat } from '../bots/holds-chat.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { type ChatReach, closedToSearch, isInstruction, isOpenToChat } from './chat-reach.ts'
 import { runsLater } from './runs-later.ts'
@@ -23,7 +22,7 @@ type Mode = 'read' | 'write'
 
 /** The rule of every tool that writes a file. */
 export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
-  const { workingFolder, bot, sessionId } = context
+  const { workingFolder, bot } = context
   const path = resolveToolPath(input.file_path, context)
   const ownFolder = getOwnFolder(context)
   if (bot) return !isOpenToChat(path, { bot, workingFolder, ownFolder }, 'write')
@@ -31,7 +30,7 @@ export function needsWriteApproval(input: Record<string, unknown>, context: Tool
   if (runsLater(path, { workingFolder, home: getHome(context) })) return askAboutEach()
   if (!isInside(path, workingFolder)) return true
   // Those who write there would have them say what the next agents do, or what git runs.
-  return isInstruction(path, workingFolder) && holdsChat(sessionId)
+  return isInstruction(path, workingFolder) && context.holdsChat?.() === true
 }
 
 /**

@@ -79,6 +79,8 @@ export interface ToolContext {
   keepReplaced?(replaced: ReplacedText): void
   /** The call brings what strangers have written. Whoever has it made hears of that, also through others. */
   noteChat?(): void
+  /** Whether something has. */
+  holdsChat?(): boolean
   /** Shows something beside the conversation of the run, once that is on the screen. */
   showBeside?(show: () => void): void
   /** What the run that makes the call may do. Whoever works on its behalf may do no more. */
