@@ -349,6 +349,15 @@ test('DingTalk: what is not an answer arrives as well, in a group and with one p
   expect(textIn('ada').at(-1)).toBe('The next day')
 })
 
+test('a picture comes along with the message that asks about it', async () => {
+  const bots = await start([await startFeishu(), await startDiscord(), await startTelegram()])
+  for (const { peer, tasks } of bots) {
+    peer.say('What is this?', { repliesTo: { from: 'Bob' } })
+    await soon(() => expect(tasks).toMatchObject([{ images: [{}], repliesTo: { content: '[A picture]' } }]))
+    expect(tasks[0]?.repliesTo).toMatchObject({ senderName: 'Bob', isOwn: false })
+  }
+})
+
 test('Telegram: an answer stands in the topic in which somebody asked, whoever he is, and where the group is now', async () => {
   const [{ peer, tasks, send }] = await start([await startTelegram()])
   const chat = { id: -5, type: 'supergroup', title: 'Orders' }
@@ -362,6 +371,7 @@ test('Telegram: an answer stands in the topic in which somebody asked, whoever h
   }
   peer.sendBroken(JSON.stringify({ message }))
   await soon(() => expect(tasks).toMatchObject([{ chatName: 'Orders / Returns', senderName: 'Orders' }]))
+  expect(tasks[0]?.repliesTo).toBeUndefined()
   await send(tasks[0]?.chatId ?? '', 'Late.')
   await send(GROWN_GROUP, 'The daily report')
   expect(peer.sent).toEqual([

@@ -6,6 +6,7 @@ import type {
   PluginImage,
   PluginInstance,
   PluginProviderDescriptor,
+  PluginQuote,
   PluginSent,
   PluginState,
 } from '#shared/services/bots.ts'
@@ -60,6 +61,7 @@ export interface IncomingMessage {
   senderName?: string | undefined
   images?: PluginImage[] | undefined
   audio?: PluginAudio | undefined
+  repliesTo?: PluginQuote | undefined
 }
 
 /** Known at once. The rest may take time, and a question must not overtake the picture that it is about. */

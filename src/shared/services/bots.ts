@@ -268,6 +268,8 @@ export interface PluginSessionTask extends PluginChat {
   messageId: string
   /** Never empty. */
   content: string
+  /** The message to which it is an answer, where the platform tells that. */
+  repliesTo?: PluginQuote | undefined
   images?: PluginImage[] | undefined
   /** Still to be fetched, with `downloadVoice`. The `content` has a `VOICE_NOTE` in its place. */
   audio?: PluginAudio | undefined
@@ -281,6 +283,15 @@ export interface PluginSessionTask extends PluginChat {
   isStored?: boolean | undefined
   /** It has waited for too long, or several pages have ended with it: whoever wrote it is asked to write again. */
   isOver?: boolean | undefined
+}
+
+export interface PluginQuote {
+  /** Empty where the platform tells none. */
+  senderName: string
+  /** The bot itself has written it. */
+  isOwn: boolean
+  /** Its pictures stand among those of the answer. */
+  content: string
 }
 
 export interface PluginImage {

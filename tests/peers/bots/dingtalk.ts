@@ -2,6 +2,7 @@ import {
   type ChatPlatform,
   newId,
   PICTURE,
+  type QuotedMessage,
   type SentMessage,
   startPlatformServer,
 } from './platform-server.ts'
@@ -96,14 +97,17 @@ export async function startDingTalk({ streams, lacksRight }: Options = {}): Prom
     env: { DINGTALK_API_URL: server.address },
     type: 'dingtalk-bot',
     config: { ...APP, cardTemplateId: streams ? 'template.schema' : '' },
-    say(text, { chatId = 'cid1', messageId = newId('msg'), from = 'Ada', inGroup, picture, file } = {}) {
+    say(
+      text,
+      { chatId = 'cid1', messageId = newId('msg'), from = 'Ada', inGroup, picture, file, repliesTo } = {},
+    ) {
       if (inGroup) groups.add(chatId)
       const richText = [{ text }, { type: 'picture', downloadCode: 'picture' }]
       const content = picture
         ? { msgtype: 'richText', content: { richText } }
         : file
           ? { msgtype: 'file', content: { fileName: file, downloadCode: 'file', spaceId: '1', fileId: '2' } }
-          : { msgtype: 'text', text: { content: text } }
+          : { msgtype: 'text', text: { content: text, ...(repliesTo && quote(repliesTo)) } }
       const data = {
         ...content,
         msgId: messageId,
@@ -113,6 +117,7 @@ export async function startDingTalk({ streams, lacksRight }: Options = {}): Prom
         ...(inGroup && { conversationTitle: 'Orders' }),
         senderStaffId: chatId,
         senderNick: from,
+        chatbotUserId: BOT,
         sessionWebhook: `${server.address}/webhook?chat=${chatId}`,
         sessionWebhookExpiredTime: Date.now() + 60_000,
       }
@@ -140,3 +145,16 @@ export async function startDingTalk({ streams, lacksRight }: Options = {}): Prom
     close: server.close,
   }
 }
+
+const BOT = '$:LWCP_v1:$bot'
+
+const quote = ({ from, text }: QuotedMessage) => ({
+  isReplyMsg: true,
+  repliedMsg: {
+    msgId: newId('msg'),
+    msgType: text ? 'text' : 'picture',
+    senderId: from === 'the bot' ? BOT : `$:LWCP_v1:$${from}`,
+    createdAt: Date.now() - 3_600_000,
+    ...(text && { content: { text } }),
+  },
+})

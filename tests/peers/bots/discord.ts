@@ -1,8 +1,10 @@
 import type { WebSocket } from 'ws'
 import {
   type ChatPlatform,
+  idOf,
   newId,
   PICTURE,
+  type QuotedMessage,
   type SentMessage,
   startPlatformServer,
   VOICE,
@@ -90,6 +92,20 @@ export async function startDiscord(): Promise<ChatPlatform> {
     },
   )
 
+  /** In a server, the bot is shown no words but its own and those for it. */
+  const quote = ({ from, text = '' }: QuotedMessage, inGroup = false) => {
+    const isOwn = from === 'the bot'
+    const isShown = isOwn || !inGroup
+    return {
+      id: newId(),
+      type: 0,
+      content: isShown ? text : '',
+      author: isOwn ? BOT : { id: String(idOf(from)), username: from },
+      attachments:
+        isShown && !text ? [{ url: `${server.address}/cdn/picture.png`, content_type: 'image/png' }] : [],
+    }
+  }
+
   return {
     env: { DISCORD_API_URL: server.address, DISCORD_GATEWAY_URL: server.socketAddress },
     type: 'discord-bot',
@@ -105,6 +121,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
         picture,
         voice,
         file,
+        repliesTo,
       } = options
       const isCalled = inGroup && mentionsBot
       const attachments = picture
@@ -121,9 +138,10 @@ export async function startDiscord(): Promise<ChatPlatform> {
         // Of what does not concern it, the bot only learns that it is there.
         content: voice || (inGroup && !mentionsBot) ? '' : `${isCalled ? `<@${BOT.id}> ` : ''}${text}`,
         timestamp: new Date().toISOString(),
-        author: { id: '7', username: from, ...(byBot && { bot: true }) },
+        author: { id: String(idOf(from)), username: from, ...(byBot && { bot: true }) },
         mentions: isCalled ? [BOT] : [],
         attachments,
+        ...(repliesTo && { type: 19, referenced_message: quote(repliesTo, inGroup) }),
       }
       for (const session of sessions.values()) dispatch(session, 'MESSAGE_CREATE', message)
       return messageId

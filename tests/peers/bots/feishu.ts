@@ -5,6 +5,7 @@ import {
   PICTURE,
   type PlatformReply,
   type PlatformRequest,
+  type QuotedMessage,
   type SentMessage,
   startPlatformServer,
   VOICE,
@@ -34,6 +35,9 @@ export async function startFeishu(): Promise<Feishu> {
   const requests: PlatformRequest[] = []
   const cards = new Map<string, Card>()
   const chats = new Map<string, string>()
+  const ids = new Map<SentMessage, string>()
+  /** By the id under which it can be asked for. */
+  const quoted = new Map<string, QuotedMessage>()
   const unacknowledged = new Map<string, NodeJS.Timeout>()
   let isValid = true
   let token = ''
@@ -63,7 +67,9 @@ export async function startFeishu(): Promise<Feishu> {
     }
     if (card) card.message = message
     sent.push(message)
-    return done({ message_id: newId('om_') })
+    const message_id = newId('om_')
+    ids.set(message, message_id)
+    return done({ message_id })
   }
 
   const server = await startPlatformServer(
@@ -85,7 +91,8 @@ export async function startFeishu(): Promise<Feishu> {
       if (headers.authorization !== `Bearer ${token}`)
         return [400, refuse(99991663, 'Invalid access token for authorization.')]
       if (call === 'bot/v3/info') return { code: 0, msg: 'ok', bot: { open_id: BOT, app_name: 'Desk' } }
-      if (call.startsWith('contact/v3/users/')) return done({ user: { name: 'Ada' } })
+      if (call.startsWith('contact/v3/users/'))
+        return done({ user: { name: call.endsWith('ou_bob') ? 'Bob' : 'Ada' } })
       if (call === 'im/v1/messages' && method === 'POST') {
         if (query.get('receive_id_type') !== 'chat_id') return refuse(99992402, 'field validation failed')
         if (!chats.has(json.receive_id)) return refuse(230002, 'Bot/User can NOT be out of the chat.')
@@ -101,6 +108,8 @@ export async function startFeishu(): Promise<Feishu> {
           items: query.get('sort_type') === 'ByCreateTimeDesc' ? items.reverse() : items.slice(0, 1),
         })
       }
+      const parent = method === 'GET' && quoted.get(call.replace('im/v1/messages/', ''))
+      if (parent) return done({ items: [toItem(parent)] })
       const [, replyTo] = call.match(/^im\/v1\/messages\/([^/]+)\/reply$/) ?? []
       if (replyTo) return take(replyTo.replace(/^.*@/, ''), json, replyTo)
       if (/^im\/v1\/messages\/[^/]+\/resources\/picture$/.test(call)) return picture
@@ -208,7 +217,11 @@ export async function startFeishu(): Promise<Feishu> {
             : options.place
               ? ['location', { name: '', latitude: '52.5', longitude: '13.4' }]
               : ['text', { text: words }]
-      const message = { message_id, chat_id: chatId, chat_type, message_type, mentions }
+      const { repliesTo } = options
+      const own = repliesTo?.from === 'the bot' && sent.findLast((message) => message.text === repliesTo.text)
+      const parent_id = repliesTo && ((own && ids.get(own)) || newId('om_'))
+      if (parent_id) quoted.set(parent_id, repliesTo)
+      const message = { message_id, parent_id, chat_id: chatId, chat_type, message_type, mentions }
       push({ ...message, content: JSON.stringify(content) }, byBot ? 'app' : 'user')
       return messageId
     },
@@ -229,3 +242,17 @@ export async function startFeishu(): Promise<Feishu> {
 }
 
 const readCard = (json: string): string => JSON.parse(json).body.elements[0].content
+
+/** Whatever the bot has sent here was a card, whose words are shown to nobody who asks for it. */
+const toItem = ({ from, text }: QuotedMessage) => ({
+  msg_type: from === 'the bot' ? 'interactive' : text ? 'text' : 'image',
+  sender:
+    from === 'the bot'
+      ? { id: APP.app_id, id_type: 'app_id', sender_type: 'app' }
+      : { id: `ou_${from.toLowerCase()}`, id_type: 'open_id', sender_type: 'user' },
+  body: {
+    content: JSON.stringify(
+      from === 'the bot' ? { title: null, elements: [] } : text ? { text } : { image_key: 'picture' },
+    ),
+  },
+})

@@ -11,7 +11,7 @@ import type { OpenPlatform } from '../platform.ts'
 import { askJson, toOwnTime } from '../request.ts'
 import { countBytes, cutMarkdown, splitText } from '../split-text.ts'
 import { type Answer, createDingTalkApi, getAddress } from './api.ts'
-import { type RobotMessage, readContent } from './robot-message.ts'
+import { type RobotMessage, readContent, readQuote } from './robot-message.ts'
 
 /** Of the text as JSON, when it is sent to a group. By the other way a little more would fit. */
 const LONGEST_MESSAGE_BYTES = 15_000
@@ -64,6 +64,7 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
         chatName: message.conversationTitle,
         chatType: isGroup ? 'group' : 'p2p',
         senderName: message.senderNick ?? '',
+        repliesTo: readQuote(message),
       }
     })
   }

@@ -1,11 +1,16 @@
 /** What somebody has written to the bot, as the platform tells it. */
-import { joinText, noteFile, UNHEARD_VOICE } from '../notes.ts'
+import type { PluginQuote } from '#shared/services/bots.ts'
+import { joinText, noteFile, notePicture, UNHEARD_VOICE } from '../notes.ts'
 
 export const ROBOT_TOPIC = '/v1.0/im/bot/messages/get'
 
 export interface RobotMessage {
   msgtype?: string
-  text?: { content?: string }
+  text?: {
+    content?: string
+    /** What it answers. Of a card, the platform tells no words. */
+    repliedMsg?: { senderId?: string; content?: { text?: string } }
+  }
   /** Of everything but a plain text. */
   content?: {
     downloadCode?: string
@@ -23,6 +28,8 @@ export interface RobotMessage {
   senderStaffId?: string
   senderId?: string
   senderNick?: string
+  /** That of the bot, among the senders. */
+  chatbotUserId?: string
   sessionWebhook?: string
   sessionWebhookExpiredTime?: number
 }
@@ -40,6 +47,12 @@ export function readContent({ msgtype, text, content }: RobotMessage): { text: s
     msgtype === 'file' || msgtype === 'video' ? noteFile(content?.fileName ?? msgtype) : undefined,
   ]
   return { text: joinText(...words).trim(), pictures }
+}
+
+export function readQuote({ text, chatbotUserId }: RobotMessage): PluginQuote | undefined {
+  const { senderId, content } = text?.repliedMsg ?? {}
+  const isOwn = senderId !== undefined && senderId === chatbotUserId
+  return text?.repliedMsg && { senderName: '', isOwn, content: content?.text?.trim() || notePicture(false) }
 }
 
 /** Some clients wrap the text in an object once more. */

@@ -1,6 +1,6 @@
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
-import { joinText, noteFile } from '../notes.ts'
+import { joinText, noteFile, notePicture } from '../notes.ts'
 import { checkOwnAddress } from '../own-address.ts'
 import { isPicture, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
@@ -24,6 +24,8 @@ interface Message {
   author?: { id: string; username?: string; global_name?: string; bot?: boolean }
   mentions?: { id: string }[]
   attachments?: { url: string; content_type?: string; filename?: string }[]
+  /** What it answers, as far as it still exists. In servers, the platform shows bots no words that are not for them. */
+  referenced_message?: Message | null
 }
 
 interface Answer {
@@ -74,10 +76,11 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
     if (guild_id && !mentions?.some((mentioned) => mentioned.id === ownId)) return
     const head = { chatId: channel_id, messageId: id, senderId: author.id }
     hear({ ...head, timestamp: toOwnTime(address, Date.parse(message.timestamp ?? '')) }, async () => {
-      const attachments = message.attachments ?? []
-      const pictures = attachments.filter(({ content_type }) => isPicture(content_type))
+      const { attachments = [], referenced_message: parent } = message
+      const pictures = findPictures(attachments)
+      const quoted = findPictures(parent?.attachments)
       const { images, notes } = await readPictures(
-        pictures.map(({ url }) => url),
+        [...pictures, ...quoted].map(({ url }) => url),
         findMedia,
       )
       const voice = attachments.find(({ content_type }) => content_type?.startsWith('audio/'))
@@ -95,7 +98,20 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
         audio: voice && { fileKey: voice.url, mediaType: voice.content_type },
         chatName: guild_id && (await findChannelName(channel_id)),
         chatType: guild_id ? 'group' : 'p2p',
-        senderName: author.global_name || author.username || '',
+        senderName: nameOf(author),
+        repliesTo: parent
+          ? {
+              senderName: nameOf(parent.author),
+              isOwn: parent.author?.id === ownId,
+              content:
+                joinText(
+                  parent.content,
+                  ...(parent.attachments ?? [])
+                    .filter((each) => !quoted.includes(each))
+                    .map(({ filename }) => noteFile(filename)),
+                ) || notePicture(quoted.length > 0),
+            }
+          : undefined,
       }
     })
   }
@@ -117,3 +133,8 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
       send(chatId, { content, message_reference: { message_id: messageId } }),
   }
 }
+
+const findPictures = (attachments: Message['attachments'] = []) =>
+  attachments.filter(({ content_type }) => isPicture(content_type))
+
+const nameOf = (author: Message['author']) => author?.global_name || author?.username || ''

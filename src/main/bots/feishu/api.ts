@@ -24,9 +24,11 @@ export class Refused extends Error {}
 
 export interface HistoryItem {
   message_id?: string
+  msg_type?: string
   create_time?: string
-  sender?: { sender_id?: string; id?: string }
+  sender?: { sender_id?: string; id?: string; sender_type?: string }
   body?: { content?: string }
+  mentions?: { key?: string; name?: string }[]
 }
 
 interface Page {
@@ -160,6 +162,12 @@ export function createFeishuApi(appId: string, appSecret: string) {
       const newestFirst = { sort_type: 'ByCreateTimeDesc' }
       const data = await callForData('getMessages', 'im/v1/messages', { query: { ...query, ...newestFirst } })
       return ((data.items ?? []) as HistoryItem[]).reverse()
+    },
+
+    /** Nothing where the app may not read it. */
+    async getMessage(messageId: string) {
+      const data = await callForData('getMessage', `im/v1/messages/${enc(messageId)}`).catch(() => undefined)
+      return (data?.items as HistoryItem[] | undefined)?.[0]
     },
 
     async createCard(text: string, title: string) {

@@ -1,6 +1,6 @@
 import { errorMessage } from '#shared/error-message.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
-import { joinText } from '../notes.ts'
+import { joinText, notePicture } from '../notes.ts'
 import { listenInProcess } from '../own-process.ts'
 import { readPictures } from '../pictures.ts'
 import type { GrowingMessage, OpenPlatform } from '../platform.ts'
@@ -13,12 +13,16 @@ const LONGEST_MESSAGE_BYTES = 100_000
 const LONGEST_CARD_BYTES = 25_000
 /** What a plain message would show as it was typed. Lists look well there, too. */
 const MARKDOWN = /^#{1,6} |^\||```|\*\*|`[^`\n]+`|\]\(/m
+/** Whoever answers to one mostly does so soon. */
+const KNOWN_CARDS = 200
 const CLIENT = new URL('./events-process.ts', import.meta.url)
 
 interface MessageEvent {
   message?: {
     chat_id?: string
     message_id?: string
+    /** What it answers. */
+    parent_id?: string
     message_type?: string
     /** Other than "p2p", it is a group of one kind or another. */
     chat_type?: string
@@ -41,6 +45,8 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
   const api = createFeishuApi(appId, appSecret)
   const chatNames = new Map<string, string>()
   const userNames = new Map<string, string>()
+  /** What the latest answers say: the platform itself shows nobody the words of such a card. */
+  const cardTexts = new Map<string, string>()
   let ownId = ''
 
   /** In a group the bot only answers whoever calls it, or all. */
@@ -60,9 +66,22 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
     return found
   }
 
+  const nameUser = (id: string, type: string) => remember(userNames, id, () => api.getUserName(id, type))
+
+  /** With its pictures, which lie there by its own id. */
+  const readParent = async (id: string) => {
+    const { msg_type = 'text', sender = {}, body, mentions = [] } = (await api.getMessage(id)) ?? {}
+    const isOwn = sender.id === appId
+    const { text, pictures } = readMessage(msg_type, body?.content ?? '', mentions)
+    const { images } = await readPictures(pictures, (key) => api.findResource(id, key, 'image'))
+    const senderName = (sender.sender_type === 'user' && (await nameUser(sender.id ?? '', 'open_id'))) || ''
+    const content = cardTexts.get(id) || text || notePicture(images.length > 0)
+    return { images, quote: { senderName, isOwn, content } }
+  }
+
   const hearMessage = ({ message = {}, sender }: MessageEvent) => {
     const { chat_id: chatId = '', message_id: messageId = '', message_type: type = 'text' } = message
-    const { content = '{}', mentions = [] } = message
+    const { content = '{}', mentions = [], parent_id: parentId } = message
     const chatType = (message.chat_type || 'p2p') === 'p2p' ? 'p2p' : 'group'
     // Two bots that call each other would go on for ever.
     if (sender?.sender_type === 'app') return
@@ -76,15 +95,17 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
 
     const head = { chatId, messageId, senderId }
     hear(head, async () => {
-      const [{ images, notes }, senderName, ownName] = await Promise.all([
+      const [{ images, notes }, senderName, ownName, parent] = await Promise.all([
         readPictures(pictures, (key) => api.findResource(messageId, key, 'image')),
-        remember(userNames, senderId, () => api.getUserName(senderId, open_id ? 'open_id' : 'user_id')),
+        nameUser(senderId, open_id ? 'open_id' : 'user_id'),
         remember(chatNames, chatId, async () => (await api.getChatInfo(chatId))?.name),
+        parentId ? readParent(parentId) : undefined,
       ])
       return {
         ...head,
         content: joinText(text, ...notes, voice.file_key && VOICE_NOTE),
-        images,
+        images: [...images, ...(parent?.images ?? [])],
+        repliesTo: parent?.quote,
         audio: voice.file_key
           ? {
               fileKey: voice.file_key,
@@ -155,11 +176,16 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
 
     async openGrowingMessage(chatId, text, replyTo): Promise<GrowingMessage> {
       const cardId = await api.createCard(toCardText(text) || '⏳ Thinking...', name || 'AI Assistant')
-      await (replyTo ? api.replyCard(replyTo, cardId) : api.sendCard(chatId, cardId))
+      const { messageId } = await (replyTo ? api.replyCard(replyTo, cardId) : api.sendCard(chatId, cardId))
       let sequence = 0
       return {
         cut: (text) => cutMarkdown(text, LONGEST_CARD_BYTES, countJsonBytes),
-        show: (text, isLast) => api.updateCard(cardId, toCardText(text), ++sequence, isLast),
+        show(text, isLast) {
+          cardTexts.set(messageId, text)
+          const [oldest = ''] = cardTexts.keys()
+          if (cardTexts.size > KNOWN_CARDS) cardTexts.delete(oldest)
+          return api.updateCard(cardId, toCardText(text), ++sequence, isLast)
+        },
       }
     },
   }

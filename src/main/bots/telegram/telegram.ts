@@ -1,6 +1,7 @@
+import type { PluginQuote } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
-import { joinText, noteFile, notePlace } from '../notes.ts'
+import { joinText, noteFile, notePicture, notePlace, UNHEARD_VOICE } from '../notes.ts'
 import { isPicture, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
@@ -11,37 +12,39 @@ const LONGEST_MESSAGE = 4096
 /** In a group, people choose "/help@OrdersBot" from a list. The names of all bots end like this. */
 const COMMAND_TO_BOT = /^(\/\w+)@(\w+bot)\b/i
 
-interface Update {
-  message?: {
-    message_id?: number
-    /** In seconds. */
-    date?: number
-    text?: string
-    /** Of a picture. */
-    caption?: string
-    /** The same one in several sizes, the largest last. */
-    photo?: { file_id: string }[]
-    voice?: Sound
-    /** Sent as a file. */
-    audio?: Sound
-    /** Any other file, also a picture that was not to be made smaller. */
-    document?: { file_id: string; file_name?: string; mime_type?: string }
-    video?: { file_name?: string }
-    video_note?: object
-    contact?: { phone_number?: string; first_name?: string }
-    location?: { latitude?: number; longitude?: number }
-    sticker?: { emoji?: string }
-    chat?: { id?: number; type?: string; title?: string }
-    /** In a group that is ordered by topics, where an answer without one would stand in another. */
-    is_topic_message?: boolean
-    message_thread_id?: number
-    reply_to_message?: { forum_topic_created?: { name?: string } }
-    /** Of somebody who writes as a group or channel: a name that stands for all who do. */
-    from?: { id?: number; is_bot?: boolean; first_name?: string; last_name?: string }
-    sender_chat?: { id?: number; title?: string }
-    /** What a channel has published comes into its group by itself. */
-    is_automatic_forward?: boolean
-  }
+interface Message {
+  message_id?: number
+  /** In seconds. */
+  date?: number
+  text?: string
+  /** Of a picture. */
+  caption?: string
+  /** The same one in several sizes, the largest last. */
+  photo?: { file_id: string }[]
+  voice?: Sound
+  /** Sent as a file. */
+  audio?: Sound
+  /** Any other file, also a picture that was not to be made smaller. */
+  document?: { file_id: string; file_name?: string; mime_type?: string }
+  video?: { file_name?: string }
+  video_note?: object
+  contact?: { phone_number?: string; first_name?: string }
+  location?: { latitude?: number; longitude?: number }
+  sticker?: { emoji?: string }
+  chat?: { id?: number; type?: string; title?: string }
+  /** In a group that is ordered by topics, where an answer without one would stand in another. */
+  is_topic_message?: boolean
+  message_thread_id?: number
+  forum_topic_created?: { name?: string }
+  /** In a topic, whatever is no answer to anything else has the message that began it. */
+  reply_to_message?: Message
+  /** What somebody has chosen of it. */
+  quote?: { text?: string }
+  /** Of somebody who writes as a group or channel: a name that stands for all who do. */
+  from?: { id?: number; is_bot?: boolean; first_name?: string; last_name?: string; username?: string }
+  sender_chat?: { id?: number; title?: string }
+  /** What a channel has published comes into its group by itself. */
+  is_automatic_forward?: boolean
 }
 
 interface Sound {
@@ -95,24 +98,25 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     return { url: `${address}/file/bot${botToken}/${file?.file_path}` }
   }
 
-  const hearUpdate = ({ message }: Update): boolean => {
+  const hearUpdate = ({ message }: { message?: Message }): boolean => {
     if (!message) return false
-    const { chat, from, sender_chat: group, date, photo, document, voice, audio } = message
+    const { chat, from, sender_chat: group, date, voice, audio, reply_to_message: parent } = message
     const words = message.text ?? message.caption ?? ''
     if ((from?.is_bot && !group) || message.is_automatic_forward) return true
     // One that is an administrator, or hears everything, also hears what is meant for others.
     const [, , calledBot] = COMMAND_TO_BOT.exec(words) ?? []
     if (ownName && calledBot && calledBot.toLowerCase() !== ownName.toLowerCase()) return true
     const topic = message.is_topic_message ? `/${message.message_thread_id}` : ''
-    const topicName = topic && message.reply_to_message?.forum_topic_created?.name
+    const topicName = topic && parent?.forum_topic_created?.name
     const head = {
       chatId: `${chat?.id ?? ''}${topic}`,
       messageId: String(message.message_id ?? ''),
       senderId: String(group?.id ?? from?.id ?? ''),
     }
     hear({ ...head, timestamp: toOwnTime(address, (date ?? 0) * 1000) }, async () => {
-      const picture = photo?.at(-1) ?? (isPicture(document?.mime_type) ? document : undefined)
-      const { images, notes } = await readPictures(picture ? [picture.file_id] : [], findFile)
+      const quoted = parent?.forum_topic_created ? undefined : parent
+      const pictures = [message, quoted].flatMap((each) => findPicture(each)?.file_id ?? [])
+      const { images, notes } = await readPictures(pictures, findFile)
       const sound = voice ?? audio
       return {
         ...head,
@@ -126,7 +130,8 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
         audio: sound && { fileKey: sound.file_id, mediaType: sound.mime_type },
         chatName: [chat?.title, topicName].filter(Boolean).join(' / '),
         chatType: chat?.type === 'private' ? 'p2p' : 'group',
-        senderName: group?.title ?? [from?.first_name, from?.last_name].filter(Boolean).join(' '),
+        senderName: nameSender(message),
+        repliesTo: quoted && quote(quoted, message.quote?.text, ownName),
       }
     })
     return true
@@ -135,7 +140,9 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
   return {
     async listen(signal) {
       ownName = (await call('getMe', undefined, signal))?.username
-      return listenToRelay({ address, wsUrl }, signal, hear, (message) => hearUpdate(message as Update))
+      return listenToRelay({ address, wsUrl }, signal, hear, (message) =>
+        hearUpdate(message as { message?: Message }),
+      )
     },
     findVoice: findFile,
     isChannel: async (chatId) =>
@@ -147,9 +154,25 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
   }
 }
 
+const findPicture = ({ photo, document }: Message = {}) =>
+  photo?.at(-1) ?? (isPicture(document?.mime_type) ? document : undefined)
+
+const nameSender = ({ sender_chat, from }: Message) =>
+  sender_chat?.title ?? [from?.first_name, from?.last_name].filter(Boolean).join(' ')
+
+function quote(message: Message, chosen: string | undefined, ownName: string | undefined): PluginQuote {
+  const { from, text, caption, voice, audio } = message
+  const shared = [...describeShared(message), (voice ?? audio) && UNHEARD_VOICE]
+  return {
+    senderName: nameSender(message),
+    isOwn: ownName !== undefined && from?.username === ownName,
+    content:
+      chosen || joinText(text ?? caption, ...shared) || notePicture(findPicture(message) !== undefined),
+  }
+}
+
 /** Whoever sends these waits for an answer, too. */
-function* describeShared(message: NonNullable<Update['message']>) {
-  const { contact, location, sticker, document, video, video_note } = message
+function* describeShared({ contact, location, sticker, document, video, video_note }: Message) {
   if (document && !isPicture(document.mime_type)) yield noteFile(document.file_name)
   if (video || video_note) yield noteFile(video?.file_name ?? 'video')
   if (contact) yield `[User shared a phone number: ${contact.phone_number} (${contact.first_name})]`

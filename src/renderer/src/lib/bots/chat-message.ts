@@ -6,7 +6,7 @@ import { oneLine, withoutOwnTags } from './outside-text.ts'
 
 export function toChatMessage(task: PluginSessionTask, seesPictures: boolean): UnifiedMessage {
   const { images = [], isInit } = task
-  const said = isInit ? task.content : withoutOwnTags(task.content)
+  const said = isInit ? task.content : quote(task) + withoutOwnTags(task.content).replace(QUOTING, '(')
   const text = task.chatType === 'group' && !isInit ? sign(said, task) : said
   const message = { id: nanoid(), role: 'user' as const, source: 'bot' as const, createdAt: Date.now() }
   if (!images.length) return { ...message, content: text }
@@ -22,6 +22,18 @@ export function toChatMessage(task: PluginSessionTask, seesPictures: boolean): U
 }
 
 const NOT_SEEN = '[User sent an image, but the current model does not support vision.]'
+
+/** Nobody puts words into somebody else's mouth by beginning like this himself. */
+const QUOTING = /\[(?=\s*in reply to)/gi
+
+/** What somebody answers is his to show, and still what another has said. */
+function quote({ repliesTo }: PluginSessionTask): string {
+  if (!repliesTo) return ''
+  const { senderName, isOwn, content } = repliesTo
+  const name = oneLine(senderName).replace(/["“”„]/g, "'")
+  const whom = isOwn ? 'what you have written' : name ? `what "${name}" has written` : 'this message'
+  return `[In reply to ${whom}:]\n${withoutOwnTags(content).replace(/^/gm, '> ')}\n\n`
+}
 
 /** In a group it counts who has said something, and nobody can speak for another by beginning a line with his name. */
 function sign(text: string, { senderName, senderId }: PluginSessionTask): string {
