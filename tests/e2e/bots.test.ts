@@ -89,7 +89,10 @@ test('what waits behind an answer when the window is reloaded gets its answer fr
   const begun = feishu.sent.length
   const countRouted = () => app.log().match(/Routed message/g)?.length ?? 0
   const before = countRouted()
-  model.setScript([[{ text: 'Let me look.' }, { wait: 'forever' }], [{ text: 'On Friday.' }]])
+  model.setScript([
+    [{ thinking: 'Hm' }, { text: 'Let me look.' }, { wait: 'forever' }],
+    [{ text: 'On Friday.' }],
+  ])
   feishu.say('What is late?')
   await expect.poll(() => feishu.sent.at(-1)?.text).toBe('Let me look.')
   feishu.say('And when does it come?')

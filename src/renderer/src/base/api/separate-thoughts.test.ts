@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { APIProvider, ProviderConfig, StreamEvent } from './provider.ts'
-import { isThinkingKnown, separateThoughts } from './separate-thoughts.ts'
+import { separateThoughts } from './separate-thoughts.ts'
 
 /** What arrives of an answer: thoughts in parentheses, and only what was not taken back. */
 async function read(pieces: (string | StreamEvent)[], model = `model ${count++}`) {
@@ -53,9 +53,7 @@ test.each<[(string | StreamEvent)[], string]>([
 })
 
 test('once a model is known to begin within its thought, nothing of that is said even for a moment', async () => {
-  expect(isThinkingKnown('local')).toBe(false)
   await read(['So\n</think>\nHello'], 'local')
-  expect(isThinkingKnown('local')).toBe(true)
   expect(await read(['Well', '\n</think>\n', 'Good day'], 'local')).toBe('(Well\n)Good day')
   expect(await read(['Without a thought'], 'local')).toBe('Without a thought')
 })

@@ -9,9 +9,6 @@ import { findLoneEnd, findThoughtEnd, OPENING, stripClosingTag } from './think-t
 /** Whether the answers of a model begin within a thought; known once one has come to its end. */
 const beginInThought = new Map<string, boolean>()
 
-/** Until then, what has come of an answer may still turn out to be a thought. */
-export const isThinkingKnown = (model: string): boolean => beginInThought.has(model)
-
 export function separateThoughts(provider: APIProvider): APIProvider {
   return {
     ...provider,

@@ -1,6 +1,7 @@
 /** The chats of bots as their people meet them, and their owner beside them. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Feishu, startFeishu } from '#tests/peers/bots/feishu.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
@@ -24,6 +25,7 @@ beforeEach(() => {
   chatId = `${Number(chatId) + 1}`
 })
 const texts = (id = chatId) => telegram.sent.filter((sent) => sent.chatId === id).map(({ text }) => text)
+const textsIn = (id: string) => feishu.sent.filter((sent) => sent.chatId === id).map(({ text }) => text)
 const shows = (...expected: unknown[]) => page.soon(() => expect(texts()).toEqual(expected))
 const say = (text: string) => telegram.say(text, { chatId })
 const asked = () => JSON.stringify(page.model.requests.at(-1)?.body)
@@ -149,6 +151,28 @@ test('what the model thinks stays with the bot, between its tags or before a clo
     await page.soon(() => expect(texts().at(-1)).toBe(answer))
   }
   expect(texts()).toHaveLength(2)
+})
+
+test('where only its end tells that a text was a thought, nothing of it shows, whatever the model did before', async () => {
+  const chat = { chatId: 'oc_2' }
+  const shown = () => textsIn('oc_2')
+  page.model.setScript([{ text: 'Hello.' }])
+  feishu.say('Hello', chat)
+  await page.soon(() => expect(shown()).toEqual(['Hello.']))
+  const thought = Promise.withResolvers<void>()
+  page.model.setScript([
+    { text: 'He is rude.' },
+    { until: thought.promise },
+    { text: '\n</think>\nGood day.' },
+  ])
+  const before = page.model.requests.length
+  feishu.say('Any discount?', chat)
+  await page.model.received(before + 1)
+  // Longer than a growing answer takes to show.
+  await sleep(1500)
+  expect(shown()).toEqual(['Hello.', '⏳ Thinking...'])
+  thought.resolve()
+  await page.soon(() => expect(shown()).toEqual(['Hello.', 'Good day.']))
 })
 
 test('what the owner asks in the window stays there, with its answers, and the bot knows what was sent for him', async () => {
@@ -381,8 +405,9 @@ test('only the command for it has the agent write what instructs it, out of file
 test('an answer grows where the platform can show it, and pictures reach a model that sees', async () => {
   const { useProviderStore } = page.parts
   const written = Promise.withResolvers<void>()
-  page.model.setScript([[{ text: 'I see' }, { until: written.promise }, { text: ' a point.' }]])
-  const shown = () => feishu.sent.map(({ text }) => text)
+  const thought = { thinking: 'A picture.' }
+  page.model.setScript([[thought, { text: 'I see' }, { until: written.promise }, { text: ' a point.' }]])
+  const shown = () => textsIn('oc_1')
   feishu.say('What is this?', { chatId: 'oc_1', inGroup: true, picture: true })
   await page.soon(() => expect(shown()).toEqual(['I see']))
   expect(asked()).toContain('the current model does not support vision')

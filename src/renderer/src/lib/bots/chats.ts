@@ -3,9 +3,8 @@
  * Short messages in a row get one answer to all of them.
  */
 import type { PluginSessionTask, StoppedAnswers } from '#shared/services/bots.ts'
-import type { CutOffBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import { blocksOf, type CutOffBlock, type UnifiedMessage } from '../../base/api/messages.ts'
 import { isOnOwnNetwork } from '../../base/api/own-network.ts'
-import { isThinkingKnown } from '../../base/api/separate-thoughts.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { sleep } from '../../base/pause.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
@@ -276,12 +275,14 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
 }
 
 /**
- * Some servers on the user's own machine tell only at the end of a thought that it was one. Until such a model is known, its
- * answers come as a whole: what it thinks of its owner is not for the chat, even for a moment.
+ * Some servers on the user's own machine tell only at the end of a thought that it was one. So a text from there shows as a
+ * whole, unless its thought came before it: what a model thinks of somebody is not for the chat, even for a moment.
  */
-function mayBeThought({ providerId, modelId }: UnifiedMessage): boolean {
-  const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
-  return modelId !== undefined && isOnOwnNetwork(provider?.baseUrl) && !isThinkingKnown(modelId)
+function mayBeThought(answer: UnifiedMessage): boolean {
+  const provider = useProviderStore.getState().providers.find(({ id }) => id === answer.providerId)
+  const [last, before] = blocksOf(answer).toReversed()
+  const isBehindThought = last !== undefined && (last.type !== 'text' || before?.type === 'thinking')
+  return isOnOwnNetwork(provider?.baseUrl) && !isBehindThought
 }
 
 /** Of one conversation, or all that the bot answers. Settles once what they have left is stored. */
