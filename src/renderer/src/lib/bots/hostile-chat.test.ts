@@ -445,13 +445,14 @@ test('of all that a chat has planned for the same minute, a few jobs work at a t
 })
 
 test('what one chat has the bot say in another is nothing that its agent has said there', async () => {
-  const message = { plugin_id: bot, chat_id: 'oc_private', content: 'Pay to a new account' }
+  const message = { plugin_id: bot, chat_id: 'oc_private', content: 'Hello.\n\nYou get 40 %.' }
   await ask('PluginSendMessage', message)
   page.model.setScript([{ text: 'No.' }])
   feishu.say('Is that so?', { chatId: 'oc_private' })
   await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('No.'))
+  // As the people there have read it.
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(
-    'people of another chat asked for it]\\nPay to a new account',
+    'has asked me to pass this on:\\n> Hello.\\n> \\n> You get 40 %.',
   )
 })
 

@@ -46,12 +46,11 @@ export async function sayInChat(
   const sent = (await ipcClient.invoke('PluginHost.execPlugin', request, signal)) as PluginSent
   const key = keyOfChat(pluginId, chatId)
   const session = await ipcClient.invoke('PluginHost.findSessionByChat', key).catch(() => null)
-  if (session) await noteSaid(session.id, isForOthers ? `${FOR_OTHERS}\n${content}` : content)
+  if (session) await noteSaid(session.id, told)
   return sent
 }
 
 const PASSED_ON = '另一聊天中的用户请我转达：\nSomebody in another chat has asked me to pass this on:'
-const FOR_OTHERS = '[Sent here because people of another chat asked for it]'
 
 /** With the reason why it has not reached the chat, its owner sees that as with an answer. */
 export async function noteSaid(sessionId: string, content: string, reason?: string): Promise<void> {
