@@ -171,7 +171,7 @@ function groupRuns(paragraph) {
   return groups
 }
 
-const INVISIBLE = ['lang', 'noProof', 'bCs', 'iCs', 'szCs']
+const INVISIBLE = ['lang', 'noProof', 'bCs', 'iCs', 'szCs', 'rtl']
 const INVISIBLE_VALUES = ['lang', 'altLang', 'dirty', 'err', 'smtClean', 'noProof']
 
 function lookOf(run) {

@@ -11,12 +11,15 @@ import { openOffice } from './office-file.mjs'
 import { changeText, listTexts, redrawDiagrams, renewCopies } from './office-texts.mjs'
 import { renewResults } from './renew-results.mjs'
 import { renameTableColumns } from './table-heads.mjs'
+import { isFromRight, readLanguage } from './text-language.mjs'
+import { directTexts, nameLanguage } from './word-language.mjs'
 import { addRows } from './word-rows.mjs'
 import { readStrings } from './workbook.mjs'
 
 const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
          [--empty]                                                   also the places of a form that are still free
        node texts.mjs apply FILE TEXTS.json … --out NEW_FILE            writes back those that differ
+         [--language de]                                             in which the new texts are written
        node texts.mjs replace FILE CHANGES.json --out NEW_FILE          CHANGES.json: { "old text": "new text", … }
          [--parts]                                                   also within longer words and numbers`
 
@@ -31,6 +34,7 @@ run(
       out: { type: 'string' },
       size: { type: 'string' },
       empty: { type: 'boolean' },
+      language: { type: 'string' },
       parts: { type: 'boolean' },
     },
   },
@@ -42,6 +46,7 @@ run(
       throw new Refusal('Nothing was done: "list" takes one file at a time. Run it once for each.')
     const out = needOutput(options.out, action === 'list' ? 'texts.json' : `New.${kind}`)
     if (action !== 'list') refuseToReplace(out, options.replace)
+    const language = readLanguage(options.language)
     const office = await openOffice(path, kind)
     const texts = listTexts(office, kind)
     const shown = texts.filter(({ isEmpty }) => !isEmpty)
@@ -54,6 +59,7 @@ run(
     const { count, lines } =
       action === 'apply' ? apply(texts, wanted, kind) : replace(texts, wanted, options.parts)
     if (!count && !lines.length) throw new Refusal('Nothing would change, so no file was written.')
+    if (kind === 'docx') tellWord(texts, before, language)
     renewCopies(office, kind)
     const inDiagrams = texts.flatMap(({ key, pieces }, index) =>
       key.startsWith('diagrams/') ? [{ old: before[index], pieces }] : [],
@@ -77,6 +83,24 @@ run(
     }
   },
 )
+
+/** In which language and direction the new texts are. A document that is read from the other side now is turned as a whole. */
+function tellWord(texts, before, language) {
+  const after = texts.map(({ pieces }) => pieces.join(''))
+  const isRight = isFromRight(after.join(' '))
+  const isTurned = isRight !== isFromRight(before.join(' '))
+  const roots = new Set(texts.flatMap(({ root }) => root ?? []))
+  // Some programs call this prefix otherwise.
+  for (const { attributes, name } of roots)
+    attributes['xmlns:w'] ??= attributes[`xmlns:${name.split(':')[0]}`] ?? attributes.xmlns
+  // A letterhead stays where it is.
+  if (isTurned) for (const root of roots) directTexts(root, isRight && !/hdr|ftr/.test(root.name))
+  for (const [index, { paragraph }] of texts.entries()) {
+    if (!paragraph || after[index] === before[index]) continue
+    if (!isTurned && isFromRight(after[index])) directTexts({ children: [paragraph] }, isRight)
+    if (language) nameLanguage(paragraph, language)
+  }
+}
 
 async function writeLists(texts, out, { size, replace: isAllowed }) {
   const most = Number(size ?? texts.length) || 1

@@ -509,6 +509,67 @@ const CASES: Case[] = [
     ),
   },
   {
+    name: 'a Word document has the direction and the language of its text',
+    files: {
+      'ar.md': 'رقم 2027-003، ISO 9001.\n\nHansen GmbH\n\n|البند|السعر|\n|-|-:|\n|رف|640 €|\n',
+      'de.md': 'Guten Tag',
+      'ar.json': '{ "document 1": "مساء الخير" }',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'ar.md', '--language', 'ar', '--out', 'ar.docx'],
+      ['word-documents/create.mjs', 'de.md', '--language', 'de', '--out', 'de.docx'],
+      [
+        'translate-documents/shared/texts.mjs',
+        'apply',
+        'de.docx',
+        'ar.json',
+        '--language',
+        'ar',
+        '--out',
+        'b.docx',
+      ],
+    ],
+    look: async () => {
+      const read = async (name: string) => {
+        const paragraphs = (await officePart(name, '/word/document.xml')).match(
+          /<w:bidiVisual|<w:p[ >].*?<\/w:p>/g,
+        )
+        const marks = /(?<=<w:)(?:bidiVisual|bidi|rtl|jc w:val="\w+|lang [^/]+)|(?<=>)[^<]+/g
+        return paragraphs?.map((each) => each.match(marks)?.join(' ').replaceAll('"', ''))
+      }
+      return [await read('ar.docx'), await read('de.docx'), await read('b.docx')]
+    },
+    expected: [
+      [
+        // The sign in front of the number keeps its parts in their order.
+        'bidi rtl lang w:bidi=ar-EG رقم  lang w:bidi=ar-EG \u200e2027-003 rtl lang w:bidi=ar-EG ،  lang w:bidi=ar-EG ISO 9001 rtl lang w:bidi=ar-EG .',
+        'jc w:val=right lang w:bidi=ar-EG Hansen GmbH',
+        'bidiVisual',
+        'bidi jc w:val=left rtl lang w:bidi=ar-EG البند',
+        'bidi jc w:val=left rtl lang w:bidi=ar-EG السعر',
+        'bidi jc w:val=left rtl lang w:bidi=ar-EG رف',
+        'bidi jc w:val=left lang w:bidi=ar-EG 640 rtl lang w:bidi=ar-EG \u00a0€',
+        // Below the table.
+        'bidi',
+      ],
+      ['lang w:val=de-DE Guten Tag'],
+      ['bidi rtl lang w:val=de-DE w:bidi=ar-EG مساء الخير'],
+    ],
+  },
+  {
+    name: 'the table of an Arabic text begins at the right in a PDF file',
+    files: { 'a.md': '|البند|السعر|\n|-|-|\n|Desk|640|\n' },
+    commands: [['pdf/create.mjs', 'a.md', '--language', 'ar', '--out', 'a.pdf', '--no-page-numbers']],
+    look: async () => {
+      const pdf = await getDocument({ data: new Uint8Array(await bytes('a.pdf')), verbosity: 0 }).promise
+      const { items } = await (await pdf.getPage(1)).getTextContent()
+      const found = items.flatMap((item) => ('str' in item ? [[item.str, item.transform[4]] as const] : []))
+      const { Desk = 0, 640: price = 0 } = Object.fromEntries<number>(found)
+      return [Desk > price, (await pdf.getMetadata()).info]
+    },
+    expected: [true, expect.objectContaining({ Language: 'ar-EG' })],
+  },
+  {
     name: 'each chapter has its own footnotes, and what a template says stays with it',
     files: {
       'old.md':

@@ -4,8 +4,10 @@ import querystring from 'node:querystring'
 import { toPage } from './print-page.mjs'
 import { withBrowser } from './shared/browser.mjs'
 import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
+import { readLanguage } from './shared/text-language.mjs'
 
 const USAGE = `Usage: node create.mjs TEXT.md --out NEW.pdf       or PAGE.html
+  [--language de]    in which TEXT.md is written
   [--paper letter] [--landscape] [--no-page-numbers]
   [--fonts FOLDER]   where the system has no Chinese letters`
 
@@ -25,6 +27,7 @@ run(
     names: ['TEXT.md or PAGE.html'],
     options: {
       out: { type: 'string' },
+      language: { type: 'string' },
       paper: { type: 'string' },
       fonts: { type: 'string' },
       landscape: { type: 'boolean' },
@@ -36,9 +39,10 @@ run(
     refuseToReplace(out, options.replace)
     const size = PAPERS[(options.paper ?? 'a4').toLowerCase()]
     if (!size) throw new Refusal(`The paper can be ${Object.keys(PAPERS).join(', ')}.`)
+    const language = readLanguage(options.language)
     const isPage = /^\.x?html?$/i.test(extname(source))
     const text = await readText(source)
-    const html = isPage ? text : toPage(text, basename(source, extname(source)))
+    const html = isPage ? text : toPage(text, basename(source, extname(source)), language)
     const pdf = await withBrowser(async (page) => {
       await page.showPage(html, dirname(resolve(source)), options.fonts)
       const missing = await page.evaluate(findMissing)

@@ -4,7 +4,9 @@ import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from
 import { isFigure, parseMarkdown, plainText } from './shared/markdown.mjs'
 import { openOffice } from './shared/office-file.mjs'
 import { readPicture } from './shared/picture-file.mjs'
+import { isFromRight, readLanguage } from './shared/text-language.mjs'
 import { countWidth } from './shared/text-width.mjs'
+import { directTexts, nameLanguage } from './shared/word-language.mjs'
 import {
   escapeXml,
   find,
@@ -19,6 +21,7 @@ import {
 import { COMMENTS, emptyPart, newDocument, partType, STYLES } from './word-styles.mjs'
 
 const USAGE = `Usage: node create.mjs TEXT.md --out NEW.docx
+  [--language de]         in which the text is written
   [--template FORM.docx]  takes its styles, header, footer and page; the text comes in place of {{content}}, or of all that it holds
   [--contents]            a table of contents
   [--header "TEXT"]       at the top of each page
@@ -46,6 +49,7 @@ run(
     names: ['TEXT.md'],
     options: {
       out: { type: 'string' },
+      language: { type: 'string' },
       template: { type: 'string' },
       contents: { type: 'boolean' },
       header: { type: 'string' },
@@ -57,13 +61,21 @@ run(
   async (options, [source]) => {
     const out = needOutput(options.out, 'Report.docx')
     refuseToReplace(out, options.replace)
-    const blocks = parseMarkdown(await readText(source))
+    const language = readLanguage(options.language)
+    const text = await readText(source)
+    const blocks = parseMarkdown(text)
     if (!blocks.length) throw new Refusal(`${source} is empty. Write the text there first.`)
     const office = options.template
       ? await openOffice(options.template, 'docx', { isTemplate: true })
       : newDocument({ paper: options.paper, isLandscape: options.landscape })
     const body = find(office.tree(office.main), 'body')
-    const writer = createWriter(office, body, dirname(resolve(source)))
+    const isRight = isFromRight(text)
+    const finish = (root) => {
+      directTexts(root, isRight)
+      if (language) nameLanguage(root, language)
+      return root
+    }
+    const writer = createWriter(office, body, dirname(resolve(source)), finish)
     const content = []
     const headings = blocks.filter(({ type, level }) => type === 'heading' && level <= 3)
     const first = blocks[0]
@@ -83,7 +95,7 @@ run(
         ),
       )
     content.push(await writer.blocks(rest, { shift }))
-    place(office, body, content.join(''))
+    place(office, body, finish(parseXml(`<body ${DECLARED}>${content.join('')}</body>`)).children)
     if (!options.template) writer.margins({ header: options.header, hasNumbers: !options['no-page-numbers'] })
     await writeResult(out, office.toBytes(), options.replace)
     console.log(`Written: ${out}`)
@@ -91,8 +103,7 @@ run(
 )
 
 /** In place of the mark for it, else of everything but the last section, which holds the page's size. */
-function place(office, body, text) {
-  const made = parseXml(`<body ${DECLARED}>${text}</body>`).children
+function place(office, body, made) {
   // Each says by itself what its names mean, whatever prefixes the template has chosen.
   for (const element of made) {
     for (const [prefix, space] of Object.entries(SPACES)) element.attributes[`xmlns:${prefix}`] = space
@@ -132,7 +143,8 @@ function exchange(office, part, element, children) {
   office.unrelate(part, ...before.filter((id) => !after.includes(id)))
 }
 
-function createWriter(office, body, folder) {
+/** `finish` gives what is written its direction and its language. */
+function createWriter(office, body, folder, finish) {
   const main = office.main
   const pictures = new Map()
   /** By the headings that the table of contents leads to. */
@@ -199,7 +211,7 @@ function createWriter(office, body, folder) {
     const owner = partOf('footnotes', 'word/footnotes.xml', 'footnotes')
     const list = office.tree(owner)
     const add = (text) =>
-      list.children.push(parseXml(text.replace('<w:footnote ', `<w:footnote ${DECLARED} `)))
+      list.children.push(finish(parseXml(text.replace('<w:footnote ', `<w:footnote ${DECLARED} `))))
     if (!list.children.length) {
       add('<w:footnote w:type="separator" w:id="-1"><w:p><w:r><w:separator/></w:r></w:p></w:footnote>')
       add(
@@ -371,6 +383,7 @@ function createWriter(office, body, folder) {
         name,
         `<w:${kind === 'header' ? 'hdr' : 'ftr'} ${DECLARED}>${text}</w:${kind === 'header' ? 'hdr' : 'ftr'}>`,
       )
+      finish(office.tree(name))
       office.declarePart(name, partType(kind))
       const attributes = { 'w:type': 'default', 'r:id': office.relate(main, kind, name) }
       section.children.unshift({ name: `w:${kind}Reference`, attributes, children: [] })

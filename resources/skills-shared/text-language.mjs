@@ -1,0 +1,37 @@
+/** The language of a text, and the side from which it is read. */
+import { Refusal } from './command-line.mjs'
+
+/** What programs call the language that an agent names: "de-DE" for "de". Undefined where none was named. */
+export function readLanguage(code) {
+  if (code === undefined) return undefined
+  const known = /^[a-z]{2,3}(-\w{2,8})*$/i.test(code) && new Intl.Locale(code).maximize()
+  if (!known?.region)
+    throw new Refusal(`"${code}" is no code of a language. Write one such as de, pt-BR or ar.`)
+  return `${known.language}-${known.region}`
+}
+
+const FROM_RIGHT = `[${['Arab', 'Hebr', 'Syrc', 'Thaa', 'Nkoo'].map((script) => `\\p{scx=${script}}`).join('')}]`
+const READ_FROM_RIGHT = new RegExp(`(?=\\p{L})${FROM_RIGHT}`, 'v')
+
+/**
+ * Whether most words of a text are read from the right. One that has no words, such as a number, goes with what is around it.
+ */
+export function isFromRight(text, around = false) {
+  const words = text.split(/\s+/).filter((word) => /\p{L}/u.test(word))
+  return words.length ? words.filter((word) => READ_FROM_RIGHT.test(word)).length * 2 >= words.length : around
+}
+
+const LETTER = `[[\\p{L}\\p{M}\\p{N}]--${FROM_RIGHT}]`
+const FROM_LEFT = new RegExp(
+  `(\\+?${LETTER}+(?:(?: ?\\(\\d+\\) ?| |[\\-–_.,:\\/&@'’+?=%#~]+)${LETTER}+)*)`,
+  'v',
+)
+
+/**
+ * Splits a text that is read from the right: every second part is a number, a name or an address that is read from the left. In
+ * front of numbers with blanks or hyphens stands an invisible sign, without which "+49 431 77" would show as "77 431 49+".
+ */
+export const splitFromRight = (text) =>
+  text
+    .split(FROM_LEFT)
+    .map((part, index) => (index % 2 && /^[+\d].*[^\d.,:/]/u.test(part) ? `\u200e${part}` : part))

@@ -1,0 +1,141 @@
+/** Gives the texts of Word documents their direction and their language. */
+import { isFromRight, splitFromRight } from './text-language.mjs'
+import { find, findDeep, get, isNamed, isSwitchedOn, textOf } from './xml.mjs'
+
+const make = (name, attributes = {}, children = []) => ({ name: `w:${name}`, attributes, children })
+const wordsOf = (element) => [...findDeep(element, 't')].map(textOf).join(' ')
+
+/**
+ * Each paragraph below `root` gets the direction of its text, a table or list that of all its texts. `around` is the direction
+ * of the whole, which what has no words takes.
+ */
+export function directTexts(root, around) {
+  let list
+  for (const [index, child] of root.children.entries()) {
+    if (typeof child === 'string') continue
+    if (!isNamed(child, 'p')) {
+      if (isNamed(child, 'tbl')) directTable(child, around)
+      else directTexts(child, around)
+      list = undefined
+    } else if (isEntry(child)) {
+      if (list === undefined) {
+        const end = root.children.findIndex((each, place) => place > index && !isEntry(each))
+        const entries = root.children.slice(index, end < 0 ? undefined : end)
+        list = isFromRight(entries.map(wordsOf).join(' '), around)
+      }
+      turn(child, list)
+    } else {
+      list = undefined
+      const isRight = isFromRight(wordsOf(child), around)
+      turn(child, isRight)
+      // A name or an address between texts from the right stands at their side.
+      if (around && !isRight) moveRight(child, isRight)
+    }
+  }
+}
+
+const isEntry = (element) => isNamed(element, 'p') && find(element, 'pPr', 'numPr') !== undefined
+
+function directTable(table, around) {
+  const isRight = isFromRight(wordsOf(table), around)
+  if (isSwitchedOn(find(table, 'tblPr'), 'bidiVisual') !== isRight)
+    set(table, 'tblPr', 'bidiVisual', isRight ? {} : { 'w:val': '0' })
+  for (const paragraph of findDeep(table, 'p')) {
+    const isOwn = isFromRight(wordsOf(paragraph), isRight)
+    turn(paragraph, isOwn)
+    // Figures stand below each other by their last digit, whichever way a table is read.
+    if (isRight || isOwn) moveRight(paragraph, isOwn)
+  }
+}
+
+/** What programs call "left" is where a text begins. */
+function moveRight(paragraph, isFromRight) {
+  if (!['center', 'both'].includes(get(find(paragraph, 'pPr', 'jc'), 'val')))
+    set(paragraph, 'pPr', 'jc', { 'w:val': isFromRight ? 'left' : 'right' })
+}
+
+/** In the order in which they have to stand: programs refuse another one. */
+const ORDER = {
+  tblPr: 'tblStyle tblpPr tblOverlap bidiVisual tblStyleRowBandSize tblStyleColBandSize tblW jc',
+  pPr: 'pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs suppressAutoHyphens kinsoku wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc',
+  rPr: 'rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish webHidden color spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang',
+}
+
+/** Sets one of the settings of an element, which are in its child `kind`. */
+function set(element, kind, name, attributes = {}) {
+  let settings = find(element, kind)
+  if (!settings) {
+    settings = make(kind)
+    element.children.unshift(settings)
+  }
+  const order = ORDER[kind].split(' ')
+  const before = order.slice(0, order.indexOf(name))
+  settings.children = settings.children.filter((child) => !isNamed(child, name))
+  const place = settings.children.findLastIndex((child) => before.some((each) => isNamed(child, each)))
+  settings.children.splice(place + 1, 0, make(name, attributes))
+}
+
+/** Nothing is written where all is as it was: most documents know no other direction. */
+function turn(paragraph, isRight) {
+  if (!isRight && !isSwitchedOn(find(paragraph, 'pPr'), 'bidi')) return
+  set(paragraph, 'pPr', 'bidi', isRight ? {} : { 'w:val': '0' })
+  turnRuns(paragraph, isRight)
+}
+
+/** In a text from the right, what is read from the left has to stand in runs of its own. */
+function turnRuns(element, isRight) {
+  element.children = element.children.flatMap((child) => {
+    if (typeof child === 'string' || isNamed(child, 'p')) return child
+    const settings = find(child, 'rPr')
+    if (!isNamed(child, 'r')) turnRuns(child, isRight)
+    else if (settings) settings.children = settings.children.filter((each) => !isNamed(each, 'rtl'))
+    if (!isNamed(child, 'r') || !isRight) return child
+    const copy = (content) => ({
+      ...child,
+      children: [...structuredClone(settings ? [settings] : []), content],
+    })
+    return child.children
+      .filter((each) => each !== settings)
+      .flatMap((content) => {
+        if (!isNamed(content, 't')) return copy(content)
+        return splitFromRight(textOf(content)).flatMap((text, index) => {
+          if (!text) return []
+          const run = copy({ ...content, attributes: { 'xml:space': 'preserve' }, children: [text] })
+          keepLooks(run)
+          if (index % 2 === 0) set(run, 'rPr', 'rtl')
+          return run
+        })
+      })
+  })
+}
+
+/** Letters that are read from the right, and numbers beside them, have a size and a weight of their own. */
+function keepLooks(run) {
+  for (const [name, own] of [
+    ['b', 'bCs'],
+    ['i', 'iCs'],
+    ['sz', 'szCs'],
+  ]) {
+    const usual = find(run, 'rPr', name)
+    if (usual) set(run, 'rPr', own, usual.attributes)
+  }
+}
+
+/** Which languages a program checks and reads aloud by another setting than the one of most. */
+const KINDS = {
+  Latn: 'val',
+  Cyrl: 'val',
+  Grek: 'val',
+  Hans: 'eastAsia',
+  Hant: 'eastAsia',
+  Jpan: 'eastAsia',
+  Kore: 'eastAsia',
+}
+
+export function nameLanguage(root, language) {
+  const kind = KINDS[new Intl.Locale(language).maximize().script] ?? 'bidi'
+  for (const run of findDeep(root, 'r')) {
+    const { attributes = {} } = find(run, 'rPr', 'lang') ?? {}
+    set(run, 'rPr', 'lang', { ...attributes, [`w:${kind}`]: language })
+  }
+}
