@@ -236,8 +236,14 @@ export function listResults(): StoredRun[] {
 export function noteResult({ jobId, runId, what }: NotedResult): void {
   // A notice that was closed takes along nothing that is still on its way.
   const which = what === 'closed' ? "result = 'unread'" : 'result IS NOT NULL'
-  const change = `UPDATE cron_runs SET result = ? WHERE job_id = ? AND id = COALESCE(?, id) AND ${which}`
-  run(change, what === 'shown' ? 'unread' : null, jobId, runId ?? null)
+  const change = `UPDATE cron_runs SET result = ?, is_lost = ? WHERE job_id = ? AND id = COALESCE(?, id) AND ${which}`
+  run(change, what === 'shown' ? 'unread' : null, Number(what === 'lost'), jobId, runId ?? null)
+}
+
+/** Nobody has got what came of so many runs, the latest ones. */
+export function hasLost(jobId: string, runs: number): boolean {
+  const latest = 'SELECT is_lost FROM cron_runs WHERE job_id = ? ORDER BY rowid DESC LIMIT ?'
+  return findOne<{ lost: number }>(`SELECT SUM(is_lost) AS lost FROM (${latest})`, jobId, runs)?.lost === runs
 }
 
 /** Only that a job was missed last is news. */

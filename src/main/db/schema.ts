@@ -195,6 +195,7 @@ const LATER_COLUMNS: [table: string, column: string, type?: 'INTEGER'][] = [
   ['cron_runs', 'working_folder'],
   ['cron_runs', 'steps'],
   ['sessions', 'holds_chat', 'INTEGER'],
+  ['cron_runs', 'is_lost', 'INTEGER'],
 ]
 
 const INDEXES = `

@@ -178,6 +178,29 @@ test('what people of a chat have planned comes once an hour at most, also when i
   ])
 })
 
+test('a job whose chat takes no results any more is switched off, and goes on for whoever wants it again', async () => {
+  let page = await host.openPage()
+  const maker = { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'chat' as const }
+  const jobId = await page.add({ schedule: { kind: 'every', every: HOUR }, ...maker })
+  let number = 0
+  const tell = async (what: 'arrived' | 'lost') => {
+    const run = { jobId, runId: `run-${++number}`, status: 'success' as const }
+    await page.invoke('CronScheduler.markFinished', { ...run, result: 'waiting' })
+    await page.invoke('CronScheduler.noteResult', { ...run, what })
+    return (await page.list()).map(({ enabled, scheduled }) => enabled && scheduled)
+  }
+  const told = []
+  for (const what of ['lost', 'lost', 'arrived', 'lost', 'lost'] as const) told.push(...(await tell(what)))
+  expect(told).toEqual([true, true, true, true, true])
+  page.close()
+  await host.stop()
+  host = await startHost()
+  page = await host.openPage()
+  expect(await tell('lost')).toEqual([false])
+  await page.invoke('CronScheduler.updateJob', { jobId, patch: { enabled: true } })
+  expect(await tell('arrived')).toEqual([true])
+})
+
 test('a machine that slept runs once on waking what was due, and a clock that is put right loses no time', async () => {
   const page = await host.openPage()
   await page.add({ name: 'hourly', schedule: { kind: 'cron', expr: '0 * * * *' } })

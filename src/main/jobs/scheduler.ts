@@ -26,6 +26,8 @@ const WAKING_MS = 15_000
 const SET_BACK_MS = 600_000
 /** What fires at its time is not bound by it, and what people of a chat have planned takes no place from their bot's owner. */
 const MOST_STARTED_BY_HAND = 2
+/** Who has blocked a bot, or left its group, needs no reminders, and its owner would pay for them for good. */
+const MOST_LOST = 3
 /** One-time jobs that stay with what they have told. Users and agents read them all in the list of jobs. */
 const MOST_OVER = 50
 
@@ -255,6 +257,9 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       // Whoever has switched it on again or given it a new time wants it to stay.
       const isOver = latest?.isLast && job?.deleteAfterRun && !job.enabled
       if (isOver && !store.hasResults(jobId)) await removeOver(jobId)
+      if (what !== 'lost' || !store.hasLost(jobId, MOST_LOST)) return
+      armed.delete(jobId)
+      await storeChange(() => store.updateJob(jobId, { enabled: false }))
     },
 
     pageLeft() {

@@ -36,7 +36,10 @@ export interface CronScheduler {
    * ended with an earlier page. Answers the results that nobody has seen yet, the oldest first.
    */
   takeOver(args: { running: string[] }): { results: PendingResult[] }
-  /** A job that had only this run goes once its result has arrived, and stays with what a notice has told. */
+  /**
+   * A job that had only this run goes once its result has arrived, and stays with what a notice has told. One whose chat takes no
+   * results any more is switched off.
+   */
   noteResult(args: NotedResult): Done | Failed
   /** All that the agent of a run has written and done. */
   readOutput(args: { runId: string }): OrFailed<{ output: string; steps: JobStep[] }>
@@ -169,11 +172,11 @@ export interface JobNotice {
 export type CronResult = 'waiting' | 'unread'
 
 /**
- * What became of the result of a run: it is in its conversation or chat, it stands in a notice, or that was closed. A notice may
- * have told those of several runs.
+ * What became of the result of a run: it is in its conversation or chat, the chat did not take it, it stands in a notice, or that
+ * was closed. A notice may have told those of several runs.
  */
 export type NotedResult =
-  | { jobId: string; runId: string; what: 'arrived' | 'shown' }
+  | { jobId: string; runId: string; what: 'arrived' | 'lost' | 'shown' }
   | { jobId: string; runId?: string; what: 'closed' }
 
 export interface PendingResult {

@@ -94,18 +94,18 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Told
   const { run } = result
   const text = `⏰ ${job.name}\n\n${describeForChat(job, result)}`
   const isOwners = !isOfChat(job)
-  let isShown = isOwners && run.status === 'error'
+  let what: 'arrived' | 'lost' | 'shown' = isOwners && run.status === 'error' ? 'shown' : 'arrived'
   try {
     await sayInChat(channel, text, { waitsForStart: true })
   } catch (error) {
     // The host gives it up with the connection, and names it again once there is another.
     if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return void inHand.delete(run.id)
     console.warn('[CronAgent] A result did not reach its chat:', error)
-    if (isOwners) isShown = true
-    else await keepUnsent(channel, job, text, errorMessage(error))
+    what = isOwners ? 'shown' : 'lost'
+    if (!isOwners) await keepUnsent(channel, job, text, errorMessage(error))
   }
-  if (isShown) showResult(job, result)
-  await noteResult({ jobId: job.jobId, runId: run.id, what: isShown ? 'shown' : 'arrived' })
+  if (what === 'shown') showResult(job, result)
+  await noteResult({ jobId: job.jobId, runId: run.id, what })
 }
 
 /** Whoever has blocked the bot is no news for its owner, but that it has not been started is. */
