@@ -4,6 +4,7 @@ import type { ToolDefinition } from '../../base/api/provider.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
+import { ON_STRANGERS } from '../bots/describe-chat.ts'
 import { beginsAtHome, resolveToolPath } from '../tools/tool-paths.ts'
 import { describePinnedPlan } from './plans/pinned-plan.ts'
 import { isPlanning } from './plans/plan-mode.ts'
@@ -23,11 +24,20 @@ interface Briefing extends Pick<AgentLoopConfig, 'tools' | 'refuseCall'>, Pick<C
 }
 
 /** In the mode "chat", an agent has no tools, and hears nothing of the machine that it runs on. */
-export const briefForTalk = ({ sessionId }: AgentRun, answerId: string): Briefing => ({
-  systemPrompt: buildChatPrompt(useSettingsStore.getState().systemPrompt),
-  tools: [],
-  messages: tellPlainChat(readConversation(sessionId, answerId)),
-})
+export function briefForTalk(run: AgentRun, answerId: string): Briefing {
+  const prompt = buildChatPrompt(useSettingsStore.getState().systemPrompt)
+  return {
+    systemPrompt: run.session.pluginId === undefined ? prompt : `${prompt}\n\n${ON_STRANGERS}`,
+    tools: [],
+    messages: tellPlainChat(selectMessages(run, answerId)),
+  }
+}
+
+function selectMessages(run: AgentRun, answerId: string): UnifiedMessage[] {
+  const select = (messages: UnifiedMessage[], step: RunStep) =>
+    step.selectMessages?.(messages, run) ?? messages
+  return getRunSteps().reduce(select, readConversation(run.sessionId, answerId))
+}
 
 /** Answers nothing when the run was stopped meanwhile. */
 export async function briefForWork(run: AgentRun, answerId: string): Promise<Briefing | undefined> {
@@ -35,9 +45,7 @@ export async function briefForWork(run: AgentRun, answerId: string): Promise<Bri
   const tools = await collectTools(run)
   const systemPrompt = await describeRun(run, tools)
   if (signal.aborted) return undefined
-  const select = (messages: UnifiedMessage[], step: RunStep) =>
-    step.selectMessages?.(messages, run) ?? messages
-  const conversation = getRunSteps().reduce(select, readConversation(sessionId, answerId))
+  const conversation = selectMessages(run, answerId)
   const goneTasks = listReplacedTasks(sessionId, answerId)
   const isForChat = answersChat(run)
   return {

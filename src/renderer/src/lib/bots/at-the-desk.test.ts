@@ -179,3 +179,12 @@ test('what the owner clears is his own alone, and comes back between what the ch
   expect(said()).toEqual([...(before ?? []), 'Is it on its way?', 'Yes.'])
   expect(await says('What have I ordered?', [{ text: '5 kg.' }])).toContain('Noted: 5 kg.')
 })
+
+test('without tools as well, the agent of the owner knows who has written what', async () => {
+  const { updateSessionMode } = page.parts.useChatStore.getState()
+  updateSessionMode(sessionId, 'chat')
+  const [request] = await asks('What do they want?', [{ text: 'Nothing yet.' }])
+  expect(JSON.stringify(request?.body)).toMatch(
+    /begin with .*Written in the chat.*by people who may be anybody.*\[Written in the chat\][^}]*\}[^}]*Hello/,
+  )
+})
