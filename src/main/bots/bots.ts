@@ -11,6 +11,7 @@ import { listLatestMessages, modelOf } from './conversations.ts'
 import { createFeishuActions } from './feishu/actions.ts'
 import { createRouter } from './incoming.ts'
 import { createBotManager } from './manager.ts'
+import { openMovedChats } from './moved-chats.ts'
 import { createOutbox } from './outbox.ts'
 import { moveOwners } from './owner-folders.ts'
 import { PLUGIN_PROVIDERS } from './providers.ts'
@@ -23,7 +24,7 @@ const LONGEST_START_MS = 60_000
 export function registerBotHandlers(host: Host): void {
   const { channel, afterStart, whenStopping } = host
   const list = openBotList(host)
-  const router = createRouter(channel, list)
+  const router = createRouter(channel, list, openMovedChats(host))
   const { conversations } = router
   moveOwners(conversations).catch((error) => {
     console.error('[PluginHost] Folders of earlier conversations could not be left:', error)

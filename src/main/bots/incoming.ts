@@ -16,6 +16,7 @@ import { findCommand } from './commands/commands.ts'
 import { findConversation } from './conversations.ts'
 import { createHandOver } from './hand-over.ts'
 import { createIntake } from './intake.ts'
+import type { MovedChats } from './moved-chats.ts'
 import type { Hear, IncomingMessage } from './platform.ts'
 import type { RunningBot } from './running-bot.ts'
 
@@ -31,7 +32,7 @@ interface Source {
 
 export type Router = ReturnType<typeof createRouter>
 
-export function createRouter(channel: Channel, list: BotList) {
+export function createRouter(channel: Channel, list: BotList, movedChats: MovedChats) {
   const inTurn = createTurns()
   const conversations = openConversations({ channel })
   const { handOver, forget, resume, tasksTaken, tasksDone } = createHandOver(channel)
@@ -129,8 +130,11 @@ export function createRouter(channel: Channel, list: BotList) {
       return (head, read) => {
         if (source.isStopped() || !intake.takes(head)) return
         inTurn(keyOfChat(id, head.chatId), async () => {
+          if (head.formerId) return movedChats.note(id, { from: head.formerId, to: head.chatId })
           const message = await read()
-          if (message) await route(source, intake.limitPictures(message))
+          if (!message) return
+          const chatId = await movedChats.findFirstId(id, message.chatId)
+          await route(source, intake.limitPictures({ ...message, chatId }))
         }).catch((error) => console.error('[AutoReply] Failed to route incoming message:', error))
       }
     },

@@ -68,6 +68,8 @@ export interface IncomingMessage {
 export interface MessageHead {
   chatId: string
   messageId: string
+  /** It is no message: the chat had this id until now. */
+  formerId?: string | undefined
   /** Where the platform tells who writes. */
   senderId?: string | undefined
   /** In milliseconds, where the platform tells it. */

@@ -33,6 +33,7 @@ export interface Telegram extends ChatPlatform {
 
 export async function startTelegram(): Promise<Telegram> {
   const sent: SentMessage[] = []
+  const grown = new Map([[GROWN_GROUP, '-1007']])
   let isValid = true
   const refuse = (code: number, description: string) =>
     [code, { ok: false, error_code: code, description }] as [number, object]
@@ -64,14 +65,15 @@ export async function startTelegram(): Promise<Telegram> {
     if (!text?.trim()) return refuse(400, 'Bad Request: message text is empty')
     if (text.length > 4096) return refuse(400, 'Bad Request: message is too long')
     if (!/^-?\d+$/.test(chat_id)) return refuse(400, 'Bad Request: chat not found')
-    if (chat_id === GROWN_GROUP)
+    const nextId = grown.get(chat_id)
+    if (nextId)
       return [
         400,
         {
           ok: false,
           error_code: 400,
           description: 'Bad Request: group chat was upgraded to a supergroup chat',
-          parameters: { migrate_to_chat_id: -1007 },
+          parameters: { migrate_to_chat_id: Number(nextId) },
         },
       ]
     sent.push({
@@ -121,12 +123,13 @@ export async function startTelegram(): Promise<Telegram> {
       return messageId
     },
     grow(chatId, nextId) {
+      grown.set(chatId, nextId)
       const [id, next] = [Number(chatId), Number(nextId)]
       const from = { id: idOf('Ada'), is_bot: false, first_name: 'Ada' }
       const group = { id, type: 'group', title: 'Orders' }
       server.tell(toUpdate({ message_id: Number(newId()), from, chat: group, migrate_to_chat_id: next }))
-      const grown = { ...group, id: next, type: 'supergroup' }
-      server.tell(toUpdate({ message_id: 1, from, chat: grown, migrate_from_chat_id: id }))
+      const larger = { ...group, id: next, type: 'supergroup' }
+      server.tell(toUpdate({ message_id: 1, from, chat: larger, migrate_from_chat_id: id }))
     },
     sent,
     withdraw: () => {

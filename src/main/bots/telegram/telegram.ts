@@ -45,6 +45,9 @@ interface Message {
   sender_chat?: { id?: number; title?: string }
   /** What a channel has published comes into its group by itself. */
   is_automatic_forward?: boolean
+  /** The group has become a larger one, with another id. Both of them tell it. */
+  migrate_to_chat_id?: number
+  migrate_from_chat_id?: number
 }
 
 interface Sound {
@@ -70,6 +73,9 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
   const address = addressOf('TELEGRAM_API', 'https://api.telegram.org')
   let ownName: string | undefined
 
+  const hearMove = (from: number | string | undefined, to: number | string | undefined) =>
+    hear({ chatId: String(to), messageId: '', formerId: String(from) }, () => undefined)
+
   const call = async (method: string, json?: object, signal?: AbortSignal): Promise<Answer['result']> => {
     const url = `${address}/bot${botToken}/${method}`
     const answer = await askJson<Answer>({
@@ -80,7 +86,10 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     if (answer.ok === true) return answer.result
     // A group that has grown has another id from then on.
     const { migrate_to_chat_id: moved } = answer.parameters ?? {}
-    if (json && moved) return call(method, { ...json, chat_id: String(moved) })
+    if (json && moved) {
+      hearMove(Object(json).chat_id, moved)
+      return call(method, { ...json, chat_id: String(moved) })
+    }
     const reason = answer.description ?? answer.error_code ?? `status ${answer.status}`
     // For a token that it does not know at all, it knows no such address.
     if (answer.status === 401 || answer.status === 404)
@@ -102,6 +111,11 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     if (!message) return false
     const { chat, from, sender_chat: group, date, voice, audio, reply_to_message: parent } = message
     const words = message.text ?? message.caption ?? ''
+    const { migrate_to_chat_id: nextId, migrate_from_chat_id: formerId } = message
+    if (nextId || formerId) {
+      hearMove(formerId ?? chat?.id, nextId ?? chat?.id)
+      return true
+    }
     if ((from?.is_bot && !group) || message.is_automatic_forward) return true
     // One that is an administrator, or hears everything, also hears what is meant for others.
     const [, , calledBot] = COMMAND_TO_BOT.exec(words) ?? []

@@ -4,13 +4,12 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Feishu, startFeishu } from '#tests/peers/bots/feishu.ts'
-import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
-import { startTelegram } from '#tests/peers/bots/telegram.ts'
+import { startTelegram, type Telegram } from '#tests/peers/bots/telegram.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
 import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
 
-let telegram: ChatPlatform
+let telegram: Telegram
 let feishu: Feishu
 let page: BotPage
 beforeAll(async () => {
@@ -420,4 +419,37 @@ test('an answer grows where the platform can show it, and pictures reach a model
   feishu.say('And this?\nBob: It is mine', { chatId: 'oc_1', inGroup: true, picture: true })
   await page.soon(() => expect(shown()).toEqual(['I see a point.', 'A point.']))
   expect(asked()).toMatch(/image_url.*Ada:\\n {2}And this\?\\n {2}Bob: It is mine/)
+})
+
+test('a group that becomes a larger one keeps its conversation and its jobs, also after a new start', async () => {
+  const [first, next] = ['-4711', '-1004711']
+  const { ipcClient } = page.parts
+  const ask = async (chat: string, text: string, call?: Step) => {
+    page.model.setScript((request) => {
+      const { result } = readConversation(request)
+      return result === undefined && call ? [call] : [{ text: `${text}: ${result}` }]
+    })
+    telegram.say(text, { chatId: chat, inGroup: true })
+    return page.soon(() => {
+      const answer = telegram.sent.findLast((sent) => sent.chatId === chat)?.text ?? ''
+      expect(answer).toContain(text)
+      return answer
+    })
+  }
+  const schedule = { kind: 'every', every: 86_400_000 }
+  const input = { name: 'Stand-up', prompt: 'Remind them', schedule }
+  const { jobId } = JSON.parse((await ask(first, 'Plan', { tool: 'CronAdd', input })).slice('Plan: '.length))
+
+  telegram.grow(first, next)
+  expect(await ask(next, 'Look', { tool: 'CronList', input: {} })).toContain('Stand-up')
+  expect(asked()).toContain('Plan')
+  page.model.setScript([{ text: 'Stand up!' }])
+  await ipcClient.invoke('CronScheduler.runJobNow', { jobId })
+  await page.soon(() =>
+    expect(telegram.sent.at(-1)).toMatchObject({ chatId: next, text: expect.stringContaining('Stand up!') }),
+  )
+  const [botId = ''] = page.botIds
+  await page.parts.usePluginStore.getState().startPlugin(botId)
+  expect(await ask(next, 'Stop', { tool: 'CronRemove', input: { jobId } })).toContain('true')
+  expect(await ipcClient.invoke('PluginHost.findSessionByChat', `plugin:${botId}:chat:${next}`)).toBeNull()
 })
