@@ -33,6 +33,13 @@ export function writeDate(day) {
   return Number.isInteger(day) ? text.slice(0, 10) : `${text.slice(0, 10)} ${text.slice(11, 19)}`
 }
 
+/** "40:30:00": hours that are added up go beyond a day. */
+export function writeDuration(day) {
+  const seconds = Math.round(Math.abs(day) * 86_400)
+  const parts = [seconds / 3600, (seconds / 60) % 60, seconds % 60]
+  return (day < 0 ? '-' : '') + parts.map((part) => String(Math.floor(part)).padStart(2, '0')).join(':')
+}
+
 export function readDate(text) {
   const found = /^(\d{4})-(\d{2})-(\d{2})(?:[T ](\d{2}):(\d{2})(?::(\d{2}))?)?$/.exec(text)
   if (!found) return undefined

@@ -1,6 +1,6 @@
 /** What stands in the cells of an .xlsx or .csv file. */
 import { basename, extname } from 'node:path'
-import { decodeSigns, parseCell, writeDate } from './cells.mjs'
+import { decodeSigns, parseCell, writeDate, writeDuration } from './cells.mjs'
 import { Refusal, readText } from './command-line.mjs'
 import { findDecimals, guessSeparator, parseCsv, readFigure, writeCsv } from './csv.mjs'
 import { openOffice } from './office-file.mjs'
@@ -86,7 +86,7 @@ export function readString(element) {
 /** Some programs end lines as Windows does, which XML cannot hold. */
 const readSigns = (text) => (text.includes('_x') ? decodeSigns(text).replace(/\r\n?/g, '\n') : text)
 
-/** A date is a number that is only written like one. */
+/** A date is a number that is only written like one; so is a "duration", whose hours go beyond a day. */
 export function createDateTest(office) {
   const part = partOfType(office, 'styles')
   if (!part) return () => false
@@ -101,6 +101,7 @@ export function createDateTest(office) {
     const id = get(each, 'numFmtId') ?? '0'
     const code = codes.get(id)?.replace(/"[^"]*"|\\.|\[(?!h|m|s)[^\]]*\]/gi, '')
     const known = Number(id)
+    if (known === 46 || /\[[hms]+\]/i.test(code)) return 'duration'
     return code
       ? /[ymdhs]/i.test(code) && !/^general/i.test(code)
       : (known >= 14 && known <= 22) ||
@@ -197,6 +198,8 @@ export function readCell(cell, { strings, isDate, starts1904 }) {
   if (type === 'b') return { value: text === '1', ...made }
   if (text === '') return formula ? { value: null, ...made } : undefined
   const number = Number(text)
-  if (!isDate(get(cell, 's'))) return { value: number, ...made }
+  const kind = isDate(get(cell, 's'))
+  if (!kind) return { value: number, ...made }
+  if (kind === 'duration') return { value: writeDuration(number), number, ...made }
   return { value: writeDate(number + (starts1904 ? 1462 : 0)), number, ...made }
 }

@@ -281,6 +281,16 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'hours that are added up go beyond a day',
+    files: {
+      'a.json':
+        '{ "sheets": [{ "name": "A", "columns": ["Week", { "title": "Work", "format": "time", "total": "sum" }], "rows": [[1, "20:00"], [2, "21:30"]] }] }',
+    },
+    commands: [['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']],
+    look: async () => [(await sheet('a.xlsx')).at(-1), await use(['spreadsheets/read.mjs', 'a.xlsx'])],
+    expected: [['Total', '41:30'], expect.stringContaining('| Total | 41:30:00 |')],
+  },
+  {
     name: 'a share below a table is that of the sums, an average has its own row, and a new row is in both',
     files: {
       'a.json': JSON.stringify({

@@ -287,7 +287,9 @@ export function createWriter(office) {
       for (const [index, { total, formula }] of heads.entries()) {
         const letter = toLetters(index + 1)
         const isOwn = total === kind || (total === 'formula' && kind === 'sum')
-        const format = kind === 'count' ? 'integer' : looks[index].format
+        // Hours that are added up go beyond a day.
+        const isHours = kind === 'sum' && looks[index].format === 'time'
+        const format = kind === 'count' ? 'integer' : isHours ? '[h]:mm' : looks[index].format
         const look = {
           ...looks[index],
           format: kind === 'average' && format === 'integer' ? 'number' : format,
