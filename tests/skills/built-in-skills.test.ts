@@ -379,7 +379,7 @@ const CASES: Case[] = [
           },
           {
             name: 'B',
-            rows: [['a', 1], ['b', 2], [], ['Sum', '=B1+B2']],
+            rows: [['a', 1], ['b', 2], ['c', 3], [], ['Sum', '=B1+B2+B3']],
           },
           {
             name: 'C',
@@ -392,7 +392,7 @@ const CASES: Case[] = [
         ],
       }),
       'more.json':
-        '{ "append": { "A": [["Shelf", 80]], "B": [["c", 3]], "C": { "after": 1, "rows": [["b", 2]] } } }',
+        '{ "append": { "A": [["Shelf", 80]], "B": [["d", 4]], "C": { "after": 1, "rows": [["b", 2]] } } }',
     },
     commands: [['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']],
     look: async () => [
@@ -403,7 +403,7 @@ const CASES: Case[] = [
     ],
     expected: [
       expect.stringContaining(
-        'A: row 4, below "Lamp". Counted in D2, D3, B5, C!B3\nAdded: B: row 3, below "b". Counted in B5\nAdded: C: row 2, below "a"\n',
+        'A: row 4, below "Lamp". Counted in D2, D3, B5, C!B3\nAdded: B: row 4, below "c". Counted in B6\nAdded: C: row 2, below "a"\n',
       ),
       [
         [undefined, 'Price', 'So far', 'Share'],
@@ -414,13 +414,40 @@ const CASES: Case[] = [
         ['VAT', '100', '0.5'],
         ['Total', '300'],
       ],
-      [['a', '1'], ['b', '2'], ['c', '3'], [], ['Sum', '6']],
+      [['a', '1'], ['b', '2'], ['c', '3'], ['d', '4'], [], ['Sum', '10']],
       [
         ['a', '1'],
         ['b', '2'],
         ['c', '4'],
         ['7', '3'],
       ],
+    ],
+  },
+  {
+    name: 'a new row of a form stands above those that are still free',
+    files: {
+      'a.json': JSON.stringify({
+        sheets: [
+          {
+            name: 'A',
+            columns: ['', 'Count', { title: 'Sum', formula: '=IF(B{row}="","",B{row}*2)', total: 'sum' }],
+            rows: [['Desk', 1], [], []],
+          },
+        ],
+      }),
+      'more.json': '{ "append": { "A": [["Lamp", 3]] } }',
+    },
+    commands: [
+      ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
+      ['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx'],
+    ],
+    look: async () => (await sheet('b.xlsx')).slice(1),
+    expected: [
+      ['Desk', '1', '2'],
+      ['Lamp', '3', '6'],
+      [undefined, undefined, ''],
+      [undefined, undefined, ''],
+      ['Total', undefined, '8'],
     ],
   },
   {

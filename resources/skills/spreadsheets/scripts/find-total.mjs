@@ -7,12 +7,19 @@ import { find, findAll, get, textOf } from './shared/xml.mjs'
 /** Some programs say that it is one, others take it for granted. */
 export const holdsNumber = (cell) => Boolean(find(cell, 'v')) && (get(cell, 't') ?? 'n') === 'n'
 
+/** In forms the rows that are still free have their formulas already, whose results are empty or 0. */
+export const showsSomething = (cell) => {
+  const result = textOf(find(cell, 'v'))
+  const isFree = find(cell, 'f') && (result === '0' || (result === '' && get(cell, 't') === 'str'))
+  return cell.children.length > 0 && !isFree
+}
+
 /**
  * The first of the sums below a table, or 0. Below it may stand what is calculated from it, averages of the same rows, and remarks,
  * but not another table. `totals`: rows that are known to be sums.
  */
 export function findTotal(rows, totals) {
-  const countCells = (row) => findAll(row, 'c').filter((cell) => cell.children.length).length
+  const countCells = (row) => findAll(row, 'c').filter(showsSomething).length
   /** The columns in which it has numbers of its own. */
   const figuresOf = (row) =>
     findAll(row, 'c')
@@ -40,8 +47,10 @@ function lastCounted(row) {
     const formula = textOf(find(cell, 'f'))
     const [, end] =
       /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(formula) ?? []
-    const last = end ? Number(end) : readSum(formula)?.at(-1).row
-    if (last) return last
+    if (end) return Number(end)
+    // Of two they are mostly the net amount and its tax.
+    const cells = readSum(formula)
+    if (cells?.length > 2) return cells.at(-1).row
     // Some end with the row above them, wherever they stand.
     if (/^SUM\(.*ROW\(\)-1\)+$/i.test(formula)) return Number(get(row, 'r')) - 1
   }

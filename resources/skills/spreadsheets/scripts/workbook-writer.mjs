@@ -4,7 +4,7 @@ import { createAmountReader } from './amounts.mjs'
 import { createStyles, EMPTY_STYLES } from './cell-styles.mjs'
 import { drawChart } from './chart.mjs'
 import { measureColumns, widenColumns } from './column-widths.mjs'
-import { findTotal, holdsNumber } from './find-total.mjs'
+import { findTotal, holdsNumber, showsSomething } from './find-total.mjs'
 import { insertRows } from './insert-rows.mjs'
 import { calculateWorkbook } from './shared/calculate-workbook.mjs'
 import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
@@ -356,9 +356,7 @@ export function createWriter(office) {
       throw new Refusal(`The rows for "${name}" must be lists of cells.`)
     if (Object.keys(others).length || (after !== undefined && !(Number.isInteger(after) && after > 0)))
       throw new Refusal(`Say where the rows for "${name}" belong by the number of the row above: "after": 5.`)
-    const filled = findAll(dataOf(sheet), 'row').filter((row) =>
-      findAll(row, 'c').some((cell) => cell.children.length),
-    )
+    const filled = findAll(dataOf(sheet), 'row').filter((row) => findAll(row, 'c').some(showsSomething))
     const above = after
       ? filled.findLast((row) => Number(get(row, 'r')) <= after)
       : filled.at(findTotal(filled, listTotals(sheet)) - 1)
