@@ -1,4 +1,5 @@
 import { shortcuts } from '../../features/shortcuts.ts'
+import { isMac } from '../ui/command-key.ts'
 import { isRedoKey, isUndoKey } from '../ui/typing-keys.ts'
 import { matchesKeys } from './matches-keys.ts'
 
@@ -7,8 +8,10 @@ import { matchesKeys } from './matches-keys.ts'
  * or load it again, which ends every run. "Find" stays, and so do the developer tools.
  */
 const BROWSER_KEYS = [
-  ...['Ctrl+T', 'Ctrl+Shift+T', 'Ctrl+H', 'Ctrl+J', 'Ctrl+O', 'Ctrl+Shift+O', 'Ctrl+U', 'Ctrl+S', 'F1'],
+  ...['Ctrl+T', 'Ctrl+Shift+T', 'Ctrl+J', 'Ctrl+O', 'Ctrl+Shift+O', 'Ctrl+U', 'Ctrl+S', 'F1'],
   ...['Ctrl+R', 'Ctrl+Shift+R', 'F5'],
+  // On a Mac it hides whatever program is in front.
+  ...(isMac ? [] : ['Ctrl+H']),
 ]
 
 const isTextField = (target: EventTarget | null) =>
