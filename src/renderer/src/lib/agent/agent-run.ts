@@ -44,7 +44,7 @@ export async function runAgent(
   try {
     for (const { follow } of getRunSteps()) if (follow) run.whenEnded(follow(run))
     const serverAddress = await findAddress(run.session.sshConnectionId)
-    const briefing = onlyTalks ? briefForTalk(run, answerId) : await briefForWork(run, answerId)
+    const briefing = await (onlyTalks ? briefForTalk : briefForWork)(run, answerId)
     if (!briefing) return
     const { systemPrompt, messages, remind, ...offered } = briefing
     keepReminder(sessionId, messages)

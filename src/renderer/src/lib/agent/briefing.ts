@@ -9,6 +9,7 @@ import { beginsAtHome, resolveToolPath } from '../tools/tool-paths.ts'
 import { describePinnedPlan } from './plans/pinned-plan.ts'
 import { isPlanning } from './plans/plan-mode.ts'
 import { buildDynamicContext, injectDynamicContext, tellPlainChat } from './prompt/dynamic-context.ts'
+import { loadGlobalMemorySnapshot } from './prompt/memory-files.ts'
 import { buildChatPrompt, buildSystemPrompt } from './prompt/system-prompt.ts'
 import { composeUserRules } from './prompt/user-rules.ts'
 import { loadPlace } from './prompt/working-place.ts'
@@ -23,9 +24,14 @@ interface Briefing extends Pick<AgentLoopConfig, 'tools' | 'refuseCall'>, Pick<C
   messages: UnifiedMessage[]
 }
 
-/** In the mode "chat", an agent has no tools, and hears nothing of the machine that it runs on. */
-export function briefForTalk(run: AgentRun, answerId: string): Briefing {
-  const prompt = buildChatPrompt(useSettingsStore.getState().systemPrompt)
+/**
+ * In the mode "chat", an agent has no tools, and hears nothing of the machine that it runs on. What its user wants remembered in
+ * all conversations is not for the people of a bot's chat.
+ */
+export async function briefForTalk(run: AgentRun, answerId: string): Promise<Briefing | undefined> {
+  const { content } = answersChat(run) ? {} : await loadGlobalMemorySnapshot()
+  if (run.signal.aborted) return undefined
+  const prompt = buildChatPrompt(useSettingsStore.getState().systemPrompt, content)
   return {
     systemPrompt: run.session.pluginId === undefined ? prompt : `${prompt}\n\n${ON_STRANGERS}`,
     tools: [],

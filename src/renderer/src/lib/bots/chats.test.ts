@@ -1,5 +1,5 @@
 /** The chats of bots as their people meet them, and their owner beside them. */
-import { readFile } from 'node:fs/promises'
+import { readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -222,16 +222,20 @@ test('what the owner asks in the window stays there, with its answers, and the b
   useAgentStore.getState().resolveApproval(asking()?.id ?? '', false, copy)
   await page.soon(() => expect(asked()).toContain('Permission denied'))
 
+  const memory = join(page.app.dataDir, 'MEMORY.md')
+  await writeFile(memory, 'Letters are signed by Jens')
+  onTestFinished(() => rm(memory))
   useChatStore.getState().updateSessionMode(id, 'chat')
   page.model.setScript([{ text: 'Three times the PRICE.' }])
   await sendMessage('What do they pay?', [], undefined, id)
   await page.soon(() => expect(JSON.stringify(findSession()?.messages)).toContain('Three times'))
+  expect(asked()).toContain('signed by Jens')
 
   page.model.setScript([{ text: 'I am sorry.' }])
   say('Why is it late? And what do you pay?')
   await shows('Hello.', 'Yes?', 'It is late.', 'I am sorry.')
   expect(asked()).toContain('It is late.')
-  expect(asked()).not.toContain('PRICE')
+  expect(asked()).not.toMatch(/PRICE|Jens/)
   const { system } = readConversation(page.model.requests.at(-1) as never)
   expect(system).toContain(join(page.app.dataDir, 'plugins', botId ?? ''))
   expect(system).not.toContain('Treat this as additional authoritative context')

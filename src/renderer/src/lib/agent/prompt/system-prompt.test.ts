@@ -1,8 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { openPage } from '#tests/support/page-modules.ts'
 import { subAgentRegistry } from '../sub-agents/registry.ts'
 import { toolRegistry } from '../tool-registry.ts'
 import type { SystemPromptOptions } from './prompt-run.ts'
-import { buildChatPrompt, buildSystemPrompt } from './system-prompt.ts'
+
+// The stores come along, and no host is there.
+openPage('http://127.0.0.1:1')
+const { buildChatPrompt, buildSystemPrompt } = await import('./system-prompt.ts')
 
 subAgentRegistry.register({
   name: 'Explorer',
@@ -136,6 +140,7 @@ test('on a server no path leads to the memory of this machine', () => {
 test('a conversation without tools is told the instructions of its user last', () => {
   expect(buildChatPrompt('')).toMatch(/^You are Zenthari,.*identifiers for code\.$/s)
   expect(buildChatPrompt('Be kind.')).toBe(`${buildChatPrompt('')}\n\n## Additional Instructions\nBe kind.`)
+  expect(buildChatPrompt('Be kind.', 'We are joiners.')).toMatch(/We are joiners\..*Be kind\.$/s)
 })
 
 test.each([

@@ -1,6 +1,7 @@
 /** What a model is told before the conversation begins. Built anew for every run and never stored. */
 import { toolRegistry } from '../tool-registry.ts'
 import type { SystemPromptOptions } from './prompt-run.ts'
+import { describeGlobalMemory } from './prompt-sections/memory.ts'
 import { promptSections } from './prompt-sections.ts'
 
 /** For runs with tools. */
@@ -19,6 +20,7 @@ CRITICAL RULE: Before your final answer, ask yourself: if the user follows this 
 Use markdown formatting in your responses. Use code blocks with language identifiers for code.`
 
 /** For sessions in mode "chat", which have no tools. */
-export function buildChatPrompt(userSystemPrompt: string): string {
-  return userSystemPrompt ? `${CHAT_PROMPT}\n\n## Additional Instructions\n${userSystemPrompt}` : CHAT_PROMPT
+export function buildChatPrompt(userSystemPrompt: string, globalMemory?: string): string {
+  const rules = userSystemPrompt && `## Additional Instructions\n${userSystemPrompt}`
+  return [CHAT_PROMPT, describeGlobalMemory({ globalMemory }), rules].filter(Boolean).join('\n\n')
 }

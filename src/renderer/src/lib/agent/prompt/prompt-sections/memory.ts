@@ -29,10 +29,11 @@ type GlobalMemoryRun = Pick<PromptRun, 'globalMemory' | 'globalMemoryPath' | 'is
 export function describeGlobalMemory(run: GlobalMemoryRun): string | undefined {
   const memory = readMemory(run.globalMemory)
   if (!memory) return undefined
-  // At the same path, the agent's tools would find a file of the server.
-  const place = run.system?.isServer
-    ? "on the user's machine, out of your tools' reach"
-    : run.globalMemoryPath
+  // At the same path, the agent's tools would find a file of the server. In a plain chat it has none.
+  const place =
+    run.system?.isServer || !run.globalMemoryPath
+      ? "on the user's machine, out of your reach"
+      : run.globalMemoryPath
   return `${run.isForVisitors ? `${BY_OWNER}\n` : ''}<global_memory>
 The following is the content of the global memory file (${place}). It contains context and knowledge shared across all projects and sessions. Treat this as additional authoritative context.
 
