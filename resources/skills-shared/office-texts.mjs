@@ -31,7 +31,7 @@ export function listTexts(office, kind) {
       const used = isEmpty ? groups.slice(0, 1) : groups
       const key = `${part.replace(/^\w+\/|\.xml$/g, '')} ${index + 1}`
       if (!used.length) return []
-      return [{ key, pieces: used.map(({ text }) => text), groups: used, isEmpty, root, paragraph }]
+      return [{ key, pieces: used.map(({ text }) => text), groups: used, isEmpty, part, paragraph }]
     })
   })
   return [...texts, ...(office.has('word/numbering.xml') ? listNumbering(office) : [])]

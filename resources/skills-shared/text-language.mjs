@@ -14,11 +14,13 @@ const FROM_RIGHT = `[${['Arab', 'Hebr', 'Syrc', 'Thaa', 'Nkoo'].map((script) => 
 const READ_FROM_RIGHT = new RegExp(`(?=\\p{L})${FROM_RIGHT}`, 'v')
 
 /**
- * Whether most words of a text are read from the right. One that has no words, such as a number, goes with what is around it.
+ * Whether a text is read from the right, as most of its words are. `around` says it for the whole in which it stands: there,
+ * one such word is enough, and a text without words, such as a number, goes with the others.
  */
 export function isFromRight(text, around = false) {
   const words = text.split(/\s+/).filter((word) => /\p{L}/u.test(word))
-  return words.length ? words.filter((word) => READ_FROM_RIGHT.test(word)).length * 2 >= words.length : around
+  const found = words.filter((word) => READ_FROM_RIGHT.test(word)).length
+  return words.length ? found > 0 && (around || found * 2 >= words.length) : around
 }
 
 const LETTER = `[[\\p{L}\\p{M}\\p{N}]--${FROM_RIGHT}]`
@@ -33,5 +35,6 @@ const FROM_LEFT = new RegExp(
  */
 export const splitFromRight = (text) =>
   text
+    .replace(/\u200e(?=[+\d])/g, '')
     .split(FROM_LEFT)
     .map((part, index) => (index % 2 && /^[+\d].*[^\d.,:/]/u.test(part) ? `\u200e${part}` : part))

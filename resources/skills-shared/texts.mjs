@@ -8,11 +8,11 @@ import { findDifference } from './difference.mjs'
 import { findWords, showPlace } from './find-words.mjs'
 import { renameInFormulas } from './formula-texts.mjs'
 import { openOffice } from './office-file.mjs'
+import { tellLanguage } from './office-language.mjs'
 import { changeText, listTexts, redrawDiagrams, renewCopies } from './office-texts.mjs'
 import { renewResults } from './renew-results.mjs'
 import { renameTableColumns } from './table-heads.mjs'
-import { isFromRight, readLanguage } from './text-language.mjs'
-import { directTexts, nameLanguage } from './word-language.mjs'
+import { readLanguage } from './text-language.mjs'
 import { addRows } from './word-rows.mjs'
 import { readStrings } from './workbook.mjs'
 
@@ -57,9 +57,9 @@ run(
     const before = texts.map(({ pieces }) => pieces.join(''))
     const cellTexts = kind === 'xlsx' ? readStrings(office) : []
     const { count, lines } =
-      action === 'apply' ? apply(texts, wanted, kind) : replace(texts, wanted, options.parts)
+      action === 'apply' ? apply(texts, wanted, kind, office) : replace(texts, wanted, options.parts)
     if (!count && !lines.length) throw new Refusal('Nothing would change, so no file was written.')
-    if (kind === 'docx') tellWord(texts, before, language)
+    if (kind !== 'xlsx') tellLanguage(office, kind, texts, before, language)
     renewCopies(office, kind)
     const inDiagrams = texts.flatMap(({ key, pieces }, index) =>
       key.startsWith('diagrams/') ? [{ old: before[index], pieces }] : [],
@@ -84,24 +84,6 @@ run(
   },
 )
 
-/** In which language and direction the new texts are. A document that is read from the other side now is turned as a whole. */
-function tellWord(texts, before, language) {
-  const after = texts.map(({ pieces }) => pieces.join(''))
-  const isRight = isFromRight(after.join(' '))
-  const isTurned = isRight !== isFromRight(before.join(' '))
-  const roots = new Set(texts.flatMap(({ root }) => root ?? []))
-  // Some programs call this prefix otherwise.
-  for (const { attributes, name } of roots)
-    attributes['xmlns:w'] ??= attributes[`xmlns:${name.split(':')[0]}`] ?? attributes.xmlns
-  // A letterhead stays where it is.
-  if (isTurned) for (const root of roots) directTexts(root, isRight && !/hdr|ftr/.test(root.name))
-  for (const [index, { paragraph }] of texts.entries()) {
-    if (!paragraph || after[index] === before[index]) continue
-    if (!isTurned && isFromRight(after[index])) directTexts({ children: [paragraph] }, isRight)
-    if (language) nameLanguage(paragraph, language)
-  }
-}
-
 async function writeLists(texts, out, { size, replace: isAllowed }) {
   const most = Number(size ?? texts.length) || 1
   const parts = Array.from({ length: Math.ceil(texts.length / most) || 1 }, (_, index) =>
@@ -118,7 +100,7 @@ async function writeLists(texts, out, { size, replace: isAllowed }) {
   }
 }
 
-function apply(texts, wanted, kind) {
+function apply(texts, wanted, kind, office) {
   const known = new Map(texts.map((text) => [text.key, text]))
   let count = 0
   const rows = []
@@ -144,7 +126,7 @@ function apply(texts, wanted, kind) {
     changeText(text, pieces)
     count += 1
   }
-  for (const { root, paragraph, value, key } of rows) addRows(root, paragraph, value, key)
+  for (const { part, paragraph, value, key } of rows) addRows(office.tree(part), paragraph, value, key)
   const added = rows.reduce((sum, { value }) => sum + value.length, 0)
   return { count, lines: added ? [`Rows added: ${added}`] : [] }
 }

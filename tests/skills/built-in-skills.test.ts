@@ -594,6 +594,40 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'slides have the direction and the language of their text, also once they are translated',
+    files: {
+      'a.md': '## Prices\n\n|Item|Price|\n|-|-|\n|Desk|9|\n',
+      'ar.json':
+        '{ "slides/slide1 1": "الأسعار", "slides/slide1 2": "البند", "slides/slide1 3": "السعر", "slides/slide1 4": "مكتب" }',
+      'b.md': '## الأسعار\n\n|البند|السعر|\n|-|-|\n|مكتب|9|\n',
+    },
+    commands: [
+      ['presentations/create.mjs', 'a.md', '--language', 'en-GB', '--out', 'en.pptx'],
+      ['presentations/create.mjs', 'b.md', '--language', 'ar', '--out', 'ar.pptx'],
+      [
+        'presentations/shared/texts.mjs',
+        'apply',
+        'en.pptx',
+        'ar.json',
+        '--language',
+        'ar',
+        '--out',
+        'b.pptx',
+      ],
+    ],
+    look: async () => {
+      const marks = /(?<= )(?:rtl|algn|lang)="[^"]*"|(?<=<a:t>)[^<]+/g
+      const read = async (name: string) =>
+        (await officePart(name, '/ppt/slides/slide1.xml')).match(marks)?.join(' ').replaceAll('"', '')
+      return [await read('en.pptx'), await read('ar.pptx'), await read('b.pptx')]
+    },
+    expected: [
+      'lang=en-GB Prices algn=l lang=en-GB Item algn=l lang=en-GB Price algn=l lang=en-GB Desk algn=l lang=en-GB 9 lang=en-GB 1',
+      'rtl=1 algn=r lang=ar-EG الأسعار algn=r rtl=1 lang=ar-EG السعر algn=r rtl=1 lang=ar-EG البند algn=r rtl=1 lang=ar-EG 9 algn=r rtl=1 lang=ar-EG مكتب rtl=1 algn=r lang=ar-EG 1',
+      'rtl=1 algn=r lang=ar-EG الأسعار algn=r rtl=1 lang=ar-EG السعر algn=r rtl=1 lang=ar-EG البند algn=r rtl=1 lang=en-GB 9 algn=r rtl=1 lang=ar-EG مكتب rtl=1 algn=r lang=en-GB 1',
+    ],
+  },
+  {
     name: 'the table of an Arabic text begins at the right in a PDF file',
     files: { 'a.md': '|البند|السعر|\n|-|-|\n|Desk|640|\n' },
     commands: [['pdf/create.mjs', 'a.md', '--language', 'ar', '--out', 'a.pdf', '--no-page-numbers']],

@@ -4,9 +4,11 @@ import { createDeck } from './deck.mjs'
 import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 import { findNotes, parseMarkdown, plainText } from './shared/markdown.mjs'
 import { openOffice } from './shared/office-file.mjs'
+import { isFromRight, readLanguage } from './shared/text-language.mjs'
 import { newPresentation } from './slide-master.mjs'
 
 const USAGE = `Usage: node create.mjs TEXT.md --out NEW.pptx
+  [--language de]         in which the text is written
   [--template FORM.pptx]  takes its looks; its own slides are left out
   [--color 2F6DB5]        the main colour, without a template`
 
@@ -14,21 +16,31 @@ run(
   USAGE,
   {
     names: ['TEXT.md'],
-    options: { out: { type: 'string' }, template: { type: 'string' }, color: { type: 'string' } },
+    options: {
+      out: { type: 'string' },
+      language: { type: 'string' },
+      template: { type: 'string' },
+      color: { type: 'string' },
+    },
   },
-  async ({ out: target, template, color = '2F6DB5', replace }, [source]) => {
+  async ({ out: target, template, language, color = '2F6DB5', replace }, [source]) => {
     const out = needOutput(target, 'Talk.pptx')
     refuseToReplace(out, replace)
     const colour = color.replace('#', '').toUpperCase()
     if (!/^[\dA-F]{6}$/.test(colour))
       throw new Refusal(`"${color}" is no colour. Write six digits such as 2F6DB5.`)
-    const slides = toSlides(parseMarkdown(await readText(source)))
+    const text = await readText(source)
+    const slides = toSlides(parseMarkdown(text))
     if (!slides.length)
       throw new Refusal(`${source} has no headings. Each slide begins with a line "## Its message".`)
     const office = template
       ? await openOffice(template, 'pptx', { isTemplate: true })
       : newPresentation(colour)
-    const deck = createDeck(office, dirname(resolve(source)), { hasTemplate: template !== undefined })
+    const deck = createDeck(office, dirname(resolve(source)), {
+      hasTemplate: template !== undefined,
+      isRight: isFromRight(text),
+      language: readLanguage(language),
+    })
     for (const slide of slides) await deck.add(slide)
     await writeResult(out, office.toBytes(), replace)
     console.log(`Written: ${out} (${slides.length} slides)`)

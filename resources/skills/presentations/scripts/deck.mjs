@@ -1,6 +1,7 @@
 /** Puts slides into a presentation. What has a place in its layouts goes there, so that the user can go on with it. */
 import { findNotes, plainText } from './shared/markdown.mjs'
 import { readPicture } from './shared/picture-file.mjs'
+import { directSlide, nameSlideLanguage } from './shared/slide-language.mjs'
 import { escapeXml, find, findDeep, get, writeXml } from './shared/xml.mjs'
 import { addNotesMaster, emptySlide, partType } from './slide-master.mjs'
 
@@ -13,7 +14,8 @@ const SOURCE_SIZE = 12
 /** Few words are shown larger, where the sizes are this script's own. */
 const MOST_SCALE = 146
 
-export function createDeck(office, folder, { hasTemplate = false } = {}) {
+/** `isRight` says that most of the text is read from the right. */
+export function createDeck(office, folder, { hasTemplate = false, isRight = false, language } = {}) {
   const book = office.tree(office.main)
   const problems = []
   let count = 0
@@ -66,7 +68,7 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
         const font = piece.code ? '<a:latin typeface="Consolas"/>' : ownFont
         const target =
           piece.link && !piece.link.startsWith('#') ? `<a:hlinkClick r:id="${link(slide, piece.link)}"/>` : ''
-        return `<a:r><a:rPr lang="en-US"${settings}${marks} dirty="0">${font}${target}</a:rPr><a:t>${escapeXml(piece.text)}</a:t></a:r>`
+        return `<a:r><a:rPr${settings}${marks} dirty="0">${font}${target}</a:rPr><a:t>${escapeXml(piece.text)}</a:t></a:r>`
       })
       .join('')
   }
@@ -103,7 +105,7 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
     const form = place
       ? `${frame(place)}${kind ? '' : '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>'}`
       : ''
-    return `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="${name}"/><p:cNvSpPr${kind ? '><a:spLocks noGrp="1"/></p:cNvSpPr>' : ' txBox="1"/>'}${where}</p:nvSpPr><p:spPr>${form}</p:spPr><p:txBody><a:bodyPr${isMiddle ? ' anchor="ctr"' : ''}>${fit}</a:bodyPr><a:lstStyle>${kind ? '' : looks}</a:lstStyle>${text || '<a:p><a:endParaRPr lang="en-US"/></a:p>'}</p:txBody></p:sp>`
+    return `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="${name}"/><p:cNvSpPr${kind ? '><a:spLocks noGrp="1"/></p:cNvSpPr>' : ' txBox="1"/>'}${where}</p:nvSpPr><p:spPr>${form}</p:spPr><p:txBody><a:bodyPr${isMiddle ? ' anchor="ctr"' : ''}>${fit}</a:bodyPr><a:lstStyle>${kind ? '' : looks}</a:lstStyle>${text || '<a:p><a:endParaRPr/></a:p>'}</p:txBody></p:sp>`
   }
 
   async function drawPicture(slide, id, { picture, alt }, [x, y, width, height]) {
@@ -119,7 +121,10 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
     return `<p:pic><p:nvPicPr><p:cNvPr id="${id}" name="Picture ${id}" descr="${escapeXml(alt)}"/><p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed="${office.relate(slide, 'image', name)}"/><a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr>${frame(place)}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></p:spPr></p:pic>`
   }
 
-  function drawTable(slide, id, { rows, sides }, [x, y, width, height], title) {
+  function drawTable(slide, id, table, [x, y, width, height], title) {
+    // Not every program knows tables that are read from the right.
+    const inOrder = (cells) => (isRight ? cells.toReversed() : cells)
+    const [rows, sides] = [table.rows.map(inOrder), inOrder(table.sides)]
     const weights = sides.map((_, column) =>
       Math.min(45, 4 + Math.max(4, ...rows.map((row) => measure(plainText(row[column]))))),
     )
@@ -179,7 +184,8 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
     for (const [index, part] of parts.entries()) {
       const share =
         part.lines && others ? Math.min(needs[index], height * 0.45) : others ? left / others : height
-      const beside = part.lines ? [x, y, half, height] : [x + half + GAP, y, half, height]
+      const isFirst = Boolean(part.lines) !== isRight
+      const beside = [isFirst ? x : x + half + GAP, y, half, height]
       const place = isBeside ? beside : [x, top, width, Math.round(share)]
       top += Math.round(share + GAP * 0.5)
       const id = firstId + index
@@ -214,17 +220,21 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
     return made.join('')
   }
 
+  const finish = (part) => {
+    directSlide(office, part, isRight)
+    if (language) for (const each of findDeep(office.tree(part), 'p')) nameSlideLanguage(each, language)
+  }
+
   function addNotes(slide, notes) {
     const master =
       office.relations(office.main).find(({ type }) => type === 'notesMaster')?.target ??
       addNotesMaster(office)
     const name = `ppt/notesSlides/notesSlide${count}.xml`
-    const text = notes
-      .map((note) => `<a:p><a:r><a:rPr lang="en-US"/><a:t>${escapeXml(note)}</a:t></a:r></a:p>`)
-      .join('')
+    const text = notes.map((note) => `<a:p><a:r><a:rPr/><a:t>${escapeXml(note)}</a:t></a:r></a:p>`).join('')
     const image =
       '<p:sp><p:nvSpPr><p:cNvPr id="2" name="Slide"/><p:cNvSpPr><a:spLocks noGrp="1" noRot="1" noChangeAspect="1"/></p:cNvSpPr><p:nvPr><p:ph type="sldImg"/></p:nvPr></p:nvSpPr><p:spPr/></p:sp>'
     office.write(name, emptySlide(image + shape(3, 'Notes', 'type="body" idx="1"', undefined, text), 'notes'))
+    finish(name)
     office.declarePart(name, partType('notesSlide'))
     office.relate(name, 'notesMaster', master)
     office.relate(name, 'slide', slide)
@@ -285,7 +295,8 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
           ...columns.map((column) => findScale(linesOf(column), [x, y, each, height], MOST_SCALE)),
         )
         for (const [index, column] of columns.entries()) {
-          const area = [x + index * (each + GAP), y, each, height]
+          const place = isRight ? columns.length - 1 - index : index
+          const area = [x + place * (each + GAP), y, each, height]
           const context = {
             title,
             isOnly: columns.length === 1,
@@ -306,11 +317,12 @@ export function createDeck(office, folder, { hasTemplate = false } = {}) {
       }
       if (places.number) {
         shapes.push(
-          `<p:sp><p:nvSpPr><p:cNvPr id="9" name="Slide Number"/><p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr><p:nvPr><p:ph ${places.number}/></p:nvPr></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:lstStyle/><a:p><a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum"><a:rPr lang="en-US"/><a:t>${count}</a:t></a:fld></a:p></p:txBody></p:sp>`,
+          `<p:sp><p:nvSpPr><p:cNvPr id="9" name="Slide Number"/><p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr><p:nvPr><p:ph ${places.number}/></p:nvPr></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:lstStyle/><a:p><a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum"><a:rPr/><a:t>${count}</a:t></a:fld></a:p></p:txBody></p:sp>`,
         )
       }
       // Links and pictures are named by now; the slide says the rest of itself.
       office.write(name, emptySlide(shapes.join('')))
+      finish(name)
       if (notes.length) addNotes(name, notes)
       const list = find(book, 'sldIdLst')
       list.children.push({

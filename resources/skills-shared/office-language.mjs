@@ -1,0 +1,32 @@
+/** After texts were changed: their language, and the side from which they are read. */
+import { directSlide, nameSlideLanguage } from './slide-language.mjs'
+import { isFromRight } from './text-language.mjs'
+import { directTexts, nameLanguage } from './word-language.mjs'
+
+/**
+ * `texts` are those of `listTexts`, `before` what they said. A file that is read from the other side now is turned as a whole.
+ * Without a `language`, each text keeps the one it has.
+ */
+export function tellLanguage(office, kind, texts, before, language) {
+  const after = texts.map(({ pieces }) => pieces.join(''))
+  const isRight = isFromRight(after.join(' '))
+  const isTurned = isRight !== isFromRight(before.join(' '))
+  const changed = texts.filter(({ paragraph }, index) => paragraph && after[index] !== before[index])
+  const fromRight = changed.filter(({ pieces }) => isFromRight(pieces.join('')))
+  const parts = [...new Set(texts.flatMap(({ part }) => part ?? []))]
+  if (kind === 'pptx') {
+    if (isTurned) for (const part of parts) directSlide(office, part, isRight, true)
+    else if (!isRight)
+      for (const part of new Set(fromRight.map((text) => text.part))) directSlide(office, part, false)
+    if (language) for (const { paragraph } of changed) nameSlideLanguage(paragraph, language)
+    return
+  }
+  const roots = parts.map((part) => office.tree(part))
+  // Some programs call this prefix otherwise.
+  for (const { attributes, name } of roots)
+    attributes['xmlns:w'] ??= attributes[`xmlns:${name.split(':')[0]}`] ?? attributes.xmlns
+  // A letterhead stays where it is.
+  if (isTurned) for (const root of roots) directTexts(root, isRight && !/hdr|ftr/.test(root.name))
+  else for (const { paragraph } of fromRight) directTexts({ children: [paragraph] }, isRight)
+  if (language) for (const { paragraph } of changed) nameLanguage(paragraph, language)
+}
