@@ -9,7 +9,7 @@ import type { OnServer } from '#shared/services/ssh.ts'
 import { answering, doing } from '../answering.ts'
 import { readAtMost } from '../at-most.ts'
 import type { FileSource } from '../channel/file-source.ts'
-import { decodeText, isOfficeFile, readDocument } from '../ipc/fs/read-document.ts'
+import { decodeText, needsReader, readDocument } from '../ipc/fs/read-document.ts'
 import { type LineWindow, takeLines, toText } from '../ipc/fs/read-lines.ts'
 import { createTextWriter } from '../ipc/fs/write-text.ts'
 import { LARGEST_READ, tooLarge } from '../read-bytes.ts'
@@ -57,7 +57,7 @@ export function createServerFiles(lines: Lines): Operations {
     readDocument: answering(async ({ path, realPath, as: form, ...place }, signal) => {
       const name = posix.basename(path)
       const bytes = await readBytes(at(place).server, realPath ?? path, { signal })
-      if (!isOfficeFile(name)) return { content: decodeText(bytes, name), name }
+      if (!needsReader(name, form)) return { content: decodeText(bytes, name), name }
       // It is read by a program of its own, which takes files.
       const folder = await makeTemporaryFolder('zenthari-document')
       try {

@@ -47,7 +47,8 @@ export interface FileOperations<Place = unknown> {
   /**
    * The text of a document, be it a Word file, a workbook or text already; anything else fails with the code NOT_TEXT.
    * A Word file comes plain, or in the form that is asked for: Markdown keeps its headings, lists and tables, HTML also
-   * the pictures, in markup that is as harmless as whoever wrote the file. Of a workbook each sheet comes as CSV.
+   * the pictures, in markup that is as harmless as whoever wrote the file. Of a workbook each sheet comes as CSV. A PDF is read
+   * only where its pages are asked for.
    */
   readDocument(
     args: Place & { path: string; realPath?: string; as?: DocumentForm },
@@ -84,7 +85,7 @@ export interface FileOperations<Place = unknown> {
   ): OrFailed<GrepAnswer>
 }
 
-export type DocumentForm = 'text' | 'markdown' | 'html'
+export type DocumentForm = 'text' | 'markdown' | 'html' | 'pages'
 
 export interface DirEntry {
   name: string

@@ -1,8 +1,8 @@
 /** Joins PDF files, takes pages out of them, orders and turns them. */
 import { createPdf } from './new-pdf.mjs'
 import { readPageNumbers } from './page-numbers.mjs'
-import { openPdf } from './pdf-file.mjs'
 import { needOutput, Refusal, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
+import { openPdf } from './shared/pdf-file.mjs'
 
 const USAGE = `Usage: node arrange.mjs ONE.pdf [PAGES] TWO.pdf [PAGES] … --out NEW.pdf
   PAGES: all, 1-3,7 or 5- ; also in another order, such as 3,1,2 or 9-1

@@ -1,6 +1,6 @@
 /** What a PDF file has beside its pages, and goes on having when these are joined or ordered: bookmarks and attached files. */
-import { nameOf } from './pdf-file.mjs'
-import { Name, Ref } from './syntax.mjs'
+import { nameOf } from './shared/pdf-file.mjs'
+import { Name, Ref } from './shared/pdf-syntax.mjs'
 
 /** Deeper than any list of contents. */
 const DEEPEST = 50

@@ -1,5 +1,5 @@
 /** What is printed beside a field: many forms call their fields "Text3". */
-import { readPieces } from './page-text.mjs'
+import { readPieces } from './shared/pdf-text.mjs'
 
 /** Blanks between the words of one label are smaller, in widths of its letters. */
 const LARGEST_GAP = 1.2

@@ -4,8 +4,8 @@ import { resolve } from 'node:path'
 import { drawFields } from './draw-fields.mjs'
 import { createLabelReader } from './field-labels.mjs'
 import { writePlainly } from './new-pdf.mjs'
-import { openPdf } from './pdf-file.mjs'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
+import { openPdf } from './shared/pdf-file.mjs'
 import {
   PDFCheckBox,
   PDFDocument,

@@ -1,7 +1,7 @@
 /** Writes a PDF file of pages from others. */
 import { listAttached, listBookmarks, writeBookmarks } from './beside-pages.mjs'
-import { nameOf } from './pdf-file.mjs'
-import { Name, Ref, Stream, write } from './syntax.mjs'
+import { nameOf } from './shared/pdf-file.mjs'
+import { Name, Ref, Stream, write } from './shared/pdf-syntax.mjs'
 
 export function createPdf() {
   const objects = []

@@ -4,9 +4,9 @@ import { basename, extname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { createPdf } from './new-pdf.mjs'
 import { readPageNumbers } from './page-numbers.mjs'
-import { openPdf, sizeOf } from './pdf-file.mjs'
 import { withBrowser } from './shared/browser.mjs'
 import { needOutput, Refusal, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
+import { openPdf, sizeOf } from './shared/pdf-file.mjs'
 
 const USAGE = `Usage: node pages.mjs FILE.pdf --out FOLDER
   [--pages 1-3,7]   only these; without it the first 10

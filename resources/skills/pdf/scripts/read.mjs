@@ -1,10 +1,10 @@
 /** Shows the text of a PDF file. */
 import { resolve } from 'node:path'
 import { readPageNumbers } from './page-numbers.mjs'
-import { readPageText } from './page-text.mjs'
-import { openPdf } from './pdf-file.mjs'
 import { run, writeResult } from './shared/command-line.mjs'
-import { readWords } from './syntax.mjs'
+import { openPdf } from './shared/pdf-file.mjs'
+import { readWords } from './shared/pdf-syntax.mjs'
+import { readPageText } from './shared/pdf-text.mjs'
 
 const USAGE = `Usage: node read.mjs FILE.pdf
   [--pages 1-3,7]   only these

@@ -1,5 +1,5 @@
-/** Takes the text out of a Word file or a workbook, archives of texts and pictures. */
-import { extname } from 'node:path'
+/** Takes the text out of a Word file, a workbook or a PDF. */
+import { basename, extname } from 'node:path'
 import { readOffice } from '../../../../resources/skills-shared/office-file.mjs'
 import { readWord } from '../../../../resources/skills-shared/word-reader.mjs'
 import { writeSheets } from '../../../../resources/skills-shared/workbook.mjs'
@@ -12,6 +12,7 @@ const LARGEST_DOCUMENT = 512 * 1024 * 1024
 await answerWith(async ([path = '', form, realPath]) => {
   const bytes = await readBytes(path, { most: LARGEST_DOCUMENT, realPath })
   const kind = extname(path).slice(1).toLowerCase()
+  if (kind === 'pdf') return writePages(bytes, basename(path))
   // Its macros do not matter to whoever reads it.
   const office = readOffice(bytes, 'This file', kind, { isTemplate: true })
   if (kind === 'xlsx') return writeSheets(office)
@@ -19,3 +20,14 @@ await answerWith(async ([path = '', form, realPath]) => {
   const { writeHtml, writeText } = await import('./word-html.ts')
   return form === 'html' ? writeHtml(office) : writeText(office)
 })
+
+async function writePages(bytes: Buffer, name: string): Promise<string> {
+  const { readPdf } = await import('../../../../resources/skills-shared/pdf-file.mjs')
+  const { readPageText } = await import('../../../../resources/skills-shared/pdf-text.mjs')
+  const pdf = readPdf(bytes, name)
+  // Line by line, as a price stands beside its name.
+  const texts = pdf.pages.map((page) => readPageText(pdf, page, { isSorted: true }).trim())
+  return texts.map((text, index) => `--- Page ${index + 1} ---\n${text || NOTHING_TO_READ}`).join('\n\n')
+}
+
+const NOTHING_TO_READ = '[No text can be read on this page, such as on a scanned one]'

@@ -10,7 +10,8 @@ export async function readDocument(
   signal: AbortSignal,
 ): Promise<{ content: string; name: string }> {
   const name = basename(path)
-  if (!isOfficeFile(name)) return { content: decodeText(await readBytes(path, { realPath }), name), name }
+  if (!needsReader(name, form))
+    return { content: decodeText(await readBytes(path, { realPath }), name), name }
   await checkFile(realPath ?? path)
   const tooMuch = `${name} is too large to be read as a document.`
   return {
@@ -19,7 +20,8 @@ export async function readDocument(
   }
 }
 
-export const isOfficeFile = (name: string) => /\.(docx|xlsx)$/i.test(name)
+export const needsReader = (name: string, form?: DocumentForm) =>
+  /\.(docx|xlsx)$/i.test(name) || (form === 'pages' && /\.pdf$/i.test(name))
 
 /** These may hold nothing but letters and are no text all the same. */
 const MARKUP_OF_PROGRAMS = /^(%PDF-|\{\\rtf)/

@@ -1,6 +1,7 @@
 /** Reading a file or a folder of the session. */
 import { unpackFolder } from '#shared/packed-folder.ts'
 import { readPathPatterns } from '#shared/path-pattern.ts'
+import type { DocumentForm } from '#shared/services/file-operations.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import { fitPicture } from '../../base/fit-picture.ts'
 import { orThrow, toError } from '../../base/ipc/or-failed.ts'
@@ -21,6 +22,8 @@ const LARGEST_PICTURE = 5 * 1024 * 1024
 
 /** Documents of which the host gives the text. */
 const READ_DOCUMENT = /\.(docx|xlsx)$/i
+/** There is a skill for these, which the people of a chat may not have run. */
+const READ_FOR_CHAT = /\.pdf$/i
 
 export const readHandler: ToolHandler = {
   isReadOnly: true,
@@ -49,7 +52,9 @@ export const readHandler: ToolHandler = {
     if (isPicture(path)) return readPicture({ path, realPath }, context)
 
     const [offset, limit] = [readNumber(input.offset), readNumber(input.limit)]
-    if (READ_DOCUMENT.test(path)) return readDocument({ path, realPath }, { offset, limit }, context)
+    const isForChat = context.bot !== undefined && READ_FOR_CHAT.test(path)
+    if (isForChat || READ_DOCUMENT.test(path))
+      return readDocument({ path, realPath }, { offset, limit }, context)
     const request = { path, realPath, offset, limit, most: LONGEST_ANSWER, anyEncoding: true }
     const answer = await sessionFiles(context)('readText', request, context.signal)
     // Whoever has tried knows what there is, and may go on to write it anew.
@@ -70,6 +75,7 @@ export const readHandler: ToolHandler = {
   },
 
   requiresApproval: (input, context) => needsReadApproval(resolveToolPath(input.file_path, context), context),
+  describeForChat: () => 'Read a text, a Word, Excel or PDF file (.docx, .xlsx, .pdf) or a picture',
 }
 
 /** Of what is no text, fewer lines would be as useless as all. */
@@ -98,7 +104,8 @@ async function readDocument(
   { offset, limit }: { offset: number | undefined; limit: number | undefined },
   context: ToolContext,
 ): Promise<string> {
-  const request = { ...file, as: 'markdown' as const }
+  const as: DocumentForm = READ_FOR_CHAT.test(file.path) ? 'pages' : 'markdown'
+  const request = { ...file, as }
   const { content } = orThrow(await sessionFiles(context)('readDocument', request, context.signal))
   if (offset === undefined && limit === undefined) return checkLength(content, `${READ_LESS}.`)
   const first = Math.max(offset ?? 1, 1)

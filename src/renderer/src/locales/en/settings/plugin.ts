@@ -56,7 +56,7 @@ export const plugin = {
   startWhenEnabled: 'Switch it on at the top to start it.',
   whenRestarted: 'Applies after Stop and Start.',
   noMatch: 'No matches',
-  folder: 'The bot reads what lies in its folder, such as a price list:',
+  folder: 'The bot reads texts, pictures, Word, Excel and PDF files in its folder, such as a price list:',
   openFolder: 'Open folder',
   /** With the platform's own words in brackets. */
   problem: {

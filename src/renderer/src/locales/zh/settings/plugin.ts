@@ -55,7 +55,7 @@ export const plugin: typeof en.plugin = {
   startWhenEnabled: '请先在上方启用，然后启动。',
   whenRestarted: '停止并重新启动后生效。',
   noMatch: '无匹配结果',
-  folder: '机器人会读取其文件夹中的资料，例如价目表：',
+  folder: '机器人会读取其文件夹中的文本、图片以及 Word、Excel 和 PDF 文件，例如价目表：',
   openFolder: '打开文件夹',
   problem: {
     missing: '请先填写{{fields}}。',

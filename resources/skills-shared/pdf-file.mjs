@@ -1,15 +1,17 @@
 /** Opens a PDF file: finds its objects and its pages. */
 import { readFile } from 'node:fs/promises'
-import { createDecryption, isStandard } from './encryption.mjs'
-import { unpackStream } from './filters.mjs'
-import { Refusal } from './shared/command-line.mjs'
-import { Name, Reader, Ref, Stream, Word } from './syntax.mjs'
+import { Refusal } from './command-line.mjs'
+import { createDecryption, isStandard } from './pdf-encryption.mjs'
+import { unpackStream } from './pdf-filters.mjs'
+import { Name, Reader, Ref, Stream, Word } from './pdf-syntax.mjs'
 
 const asList = (value) =>
   value === undefined || value === null ? [] : Array.isArray(value) ? value : [value]
 
-export async function openPdf(path) {
-  const bytes = await readFile(path)
+export const openPdf = async (path) => readPdf(await readFile(path), path)
+
+/** `path` names it in what is said about it. */
+export function readPdf(bytes, path) {
   if (!bytes.subarray(0, 2048).includes('%PDF-'))
     throw new Refusal(`${path} is not a PDF file, whatever its name says.`)
   const places = new Map()

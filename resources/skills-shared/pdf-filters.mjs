@@ -1,6 +1,6 @@
 /** Unpacks the streams of PDF files. */
 import { constants, inflateRawSync, inflateSync } from 'node:zlib'
-import { Name } from './syntax.mjs'
+import { Name } from './pdf-syntax.mjs'
 
 const LARGEST = 1 << 29
 

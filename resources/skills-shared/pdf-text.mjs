@@ -1,7 +1,8 @@
 /** The text of a page, in the order in which it was written, or line by line from the top. */
-import { readFont } from './fonts.mjs'
+
 import { nameOf } from './pdf-file.mjs'
-import { Reader, readWords, Stream, Word } from './syntax.mjs'
+import { readFont } from './pdf-fonts.mjs'
+import { Reader, readWords, Stream, Word } from './pdf-syntax.mjs'
 
 const multiply = ([a, b, c, d, e, f], [g, h, i, j, k, l]) => [
   a * g + b * i,

@@ -1,6 +1,6 @@
 /** Finds out which letters the codes in a page's text stand for, and how wide they are. */
 import { nameOf } from './pdf-file.mjs'
-import { Name, Reader, Stream, Word } from './syntax.mjs'
+import { Name, Reader, Stream, Word } from './pdf-syntax.mjs'
 
 const MARKS = {
   acute: '\u0301',

@@ -1,6 +1,6 @@
 /** Many PDF files are encrypted without a password for reading: their makers only want to forbid changes. */
 import { createCipheriv, createDecipheriv, createHash } from 'node:crypto'
-import { Name } from './syntax.mjs'
+import { Name } from './pdf-syntax.mjs'
 
 const PADDING = Buffer.from('28bf4e5e4e758a4164004e56fffa01082e2e00b6d0683e802f0ca9fe6453697a', 'hex')
 const md5 = (...parts) => createHash('md5').update(Buffer.concat(parts)).digest()
