@@ -295,3 +295,26 @@ test('the shared copy and earlier versions come by the same review, and deleting
   await page.getByText('Skill "good" deleted').waitFor()
   expect(await isThere(join(skills, 'good'))).toBe(false)
 })
+
+test('a model reads a long skill only once the user says so', async () => {
+  const { model } = work
+  const text = 'All about the service, and what it answers.\n'.repeat(900)
+  host.repositories.set('open/manual', {
+    'SKILL.md': '---\ndescription: Long\n---\nRead the parts.',
+    ...Object.fromEntries([1, 2, 3, 4].map((number) => [`part-${number}.md`, text])),
+  })
+  host.entries.push({ name: 'manual', author: 'open', repo: 'manual' })
+  model.setScript([{ text: '{"summary": "", "passed": true, "risks": []}' }])
+  const count = model.requests.length
+  await page.getByRole('radio', { name: 'Skills Market' }).press('Space')
+  await page.getByRole('button', { name: 'Refresh', exact: true }).click()
+  await page.getByRole('button', { name: 'View Details: manual' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText(/a review sends 15\d,\d{3} characters to your model/).waitFor()
+  expect(model.requests.length).toBe(count)
+  await dialog.getByRole('button', { name: 'Install Anyway' }).waitFor()
+  await dialog.getByRole('button', { name: 'Review it' }).click()
+  await dialog.getByText('Passed', { exact: true }).waitFor()
+  expect(model.requests.length).toBeGreaterThan(count + 3)
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+})

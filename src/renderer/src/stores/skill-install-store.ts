@@ -6,8 +6,8 @@ export type SkillReview =
   | { state: 'running'; text: string }
   /** `risks` holds what the model found. */
   | { state: 'done'; passed: boolean; risks: SkillRisk[] }
-  /** A review that did not take place is no approval. */
-  | { state: 'missing'; reason: string }
+  /** A review that did not take place is no approval. One that is offered begins when the user says so. */
+  | { state: 'missing'; reason: string; isOffered?: true }
 
 export interface PendingInstall {
   name: string

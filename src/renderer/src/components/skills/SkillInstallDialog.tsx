@@ -14,7 +14,7 @@ import { toast } from 'sonner'
 import type { SkillRisk, SkillScanResult } from '#shared/services/skills.ts'
 import { isKey } from '../../base/is-key.ts'
 import { sum } from '../../hooks/use-undrawn.ts'
-import { closeInstallDialog, confirmInstall } from '../../lib/skills/install-skill.ts'
+import { beginReview, closeInstallDialog, confirmInstall } from '../../lib/skills/install-skill.ts'
 import { type PendingInstall, risksOf, useInstallStore } from '../../stores/skill-install-store.ts'
 import { Badge } from '../ui/Badge.tsx'
 import { Button } from '../ui/Button.tsx'
@@ -137,7 +137,21 @@ function Findings({ pending }: { pending: PendingInstall }) {
         </ul>
       )}
       {review.state === 'running' && review.text && <pre>{review.text}</pre>}
-      {review.state === 'missing' && <p>{t('notReviewedDesc', { reason: review.reason })}</p>}
+      {review.state === 'missing' && (
+        <p>
+          {t('notReviewedDesc', { reason: review.reason })}
+          {review.isOffered && (
+            <Button
+              size="sm"
+              className="ml-2"
+              disabled={pending.isInstalling}
+              onClick={() => void beginReview()}
+            >
+              {t('beginReview')}
+            </Button>
+          )}
+        </p>
+      )}
     </section>
   )
 }

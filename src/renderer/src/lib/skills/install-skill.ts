@@ -8,6 +8,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { MarketSkill, RemoteSkill, SkillScanResult } from '#shared/services/skills.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { formatNumber } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
 import { type SkillReview, useInstallStore } from '../../stores/skill-install-store.ts'
 import { explainSkillFailure } from '../../stores/skills/explain-skill-failure.ts'
@@ -72,23 +73,46 @@ async function prepare(
         : succeed(await ipcClient.invoke('SkillsService.scanSkill', { sourcePath: tempPath }, signal))
     if (signal.aborted) return
     note({ scan })
-    const review = await reviewAll(scan, signal)
+    const review = await reviewAll(scan, signal, false)
     if (!signal.aborted) note({ review })
   } catch (error) {
     if (!signal.aborted) note({ error: errorMessage(error) })
   }
 }
 
-async function reviewAll(scan: SkillScanResult, signal: AbortSignal): Promise<SkillReview> {
+/** For a skill that is too long to be read unasked. */
+export async function beginReview(): Promise<void> {
+  const { pending, note } = useInstallStore.getState()
+  if (!pending?.scan || !work) return
+  const { signal } = work
+  note({ review: { state: 'running', text: '' } })
+  const review = await reviewAll(pending.scan, signal, true)
+  if (!signal.aborted) note({ review })
+}
+
+/** Whoever only looks at a skill does not pay for more requests. */
+const MOST_UNASKED = 3
+
+async function reviewAll(
+  scan: SkillScanResult,
+  signal: AbortSignal,
+  isAskedFor: boolean,
+): Promise<SkillReview> {
   const model = await prepareTurnModel(undefined)
   if ('refused' in model) return { state: 'missing', reason: describeRefusal(model.refused).title }
   const { config } = model
   try {
-    const { reviewSkill } = await import('./review-skill.ts')
+    const { prepareReading, reviewSkill } = await import('./review-skill.ts')
+    const reading = prepareReading(scan)
+    if (!isAskedFor && reading.portions.length > MOST_UNASKED) {
+      const size = formatNumber(reading.portions.join('').length)
+      const reason = texts.t('skillsPage.reviewMissing.long', { ns: 'layout', size })
+      return { state: 'missing', reason, isOffered: true }
+    }
     const onText = (text: string) => {
       if (!signal.aborted) useInstallStore.getState().note({ review: { state: 'running', text } })
     }
-    const { passed, risks } = await reviewSkill(scan, { config, signal, onText })
+    const { passed, risks } = await reviewSkill(reading, { config, signal, onText })
     const isHarmless = ![...scan.risks, ...risks].some(({ severity }) => severity === 'danger')
     return { state: 'done', passed: passed && isHarmless, risks }
   } catch (error) {

@@ -23,14 +23,24 @@ interface Review {
   risks: SkillRisk[]
 }
 
-/** Fails when any part of it was not reviewed. `onText` gets what the model has found so far. */
-export async function reviewSkill(
-  { texts: files, unread }: Pick<SkillScanResult, 'texts' | 'unread'>,
-  { config, signal, onText }: { config: ProviderConfig; signal: AbortSignal; onText(text: string): void },
-): Promise<Review> {
+/** What a model is to read, a request for each portion. */
+interface Reading {
+  mark: string
+  portions: string[]
+}
+
+export function prepareReading({ texts: files, unread }: Pick<SkillScanResult, 'texts' | 'unread'>): Reading {
   const mark = nanoid()
   const portions = divide(unread.length ? [...files, listUnread(unread)] : files, mark)
   if (portions.length > MOST_PORTIONS) throw new Error('tooLarge')
+  return { mark, portions }
+}
+
+/** Fails when any part of it was not reviewed. `onText` gets what the model has found so far. */
+export async function reviewSkill(
+  { mark, portions }: Reading,
+  { config, signal, onText }: { config: ProviderConfig; signal: AbortSignal; onText(text: string): void },
+): Promise<Review> {
   const reviews: Review[] = []
   for (const [index, portion] of portions.entries()) {
     const part = portions.length > 1 ? ` This is part ${index + 1} of ${portions.length}.` : ''

@@ -111,6 +111,7 @@ export const skillsPage = {
   replace: 'Replace',
   isInstalled: 'A skill named "{{name}}" is already installed. To install this one, delete it first.',
   notReviewed: 'Not reviewed',
+  beginReview: 'Review it',
   notReviewedDesc: 'No model has read this skill: {{reason}}',
   notPrepared: 'This skill cannot be installed',
   riskInstructions: 'Instructions',
@@ -127,6 +128,7 @@ export const skillsPage = {
   reviewMissing: {
     silent: 'The model did not answer in time.',
     tooLarge: 'It is too large.',
+    long: 'It is long, and a review sends {{size}} characters to your model.',
     noVerdict: 'The model gave no verdict.',
   },
   /** What the application itself finds in a skill. */

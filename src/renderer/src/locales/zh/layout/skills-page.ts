@@ -112,6 +112,7 @@ export const skillsPage: typeof en.skillsPage = {
   replace: '替换',
   isInstalled: '已安装名为「{{name}}」的技能。如需安装此技能，请先删除原有技能。',
   notReviewed: '未审查',
+  beginReview: '开始审查',
   notReviewedDesc: '没有模型审查过此技能：{{reason}}',
   notPrepared: '无法安装此技能',
   riskInstructions: '指令',
@@ -128,6 +129,7 @@ export const skillsPage: typeof en.skillsPage = {
   reviewMissing: {
     silent: '模型未及时响应。',
     tooLarge: '内容过大。',
+    long: '内容较长，审查需要向模型发送 {{size}} 个字符。',
     noVerdict: '模型没有给出结论。',
   },
   /** What the application itself finds in a skill. */
