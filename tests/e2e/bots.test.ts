@@ -104,3 +104,26 @@ test('what waits behind an answer when the window is reloaded gets its answer fr
   }
   expect(feishu.sent).toHaveLength(begun + 2)
 })
+
+test('beside the files of a chat, its owner sees why an answer to him has failed, also behind what the bot has said', async () => {
+  const { page, model, app, send } = window
+  const note = { tool: 'Write', input: { file_path: 'order.md', content: 'Five pounds of Assam' } }
+  model.setScript([[note], [{ text: 'Noted in [order.md](order.md).' }]])
+  feishu.say('I order five pounds', { chatId: 'oc_order', inGroup: true })
+  const chats = page.getByRole('navigation', { name: 'Conversations' })
+  await expect.poll(() => feishu.sent.at(-1)?.text).toContain('Noted')
+  await chats.getByRole('button', { name: 'Orders' }).first().click()
+  await page.getByRole('button', { name: 'order.md', exact: true }).last().click()
+  await page.getByRole('complementary', { name: 'order.md' }).getByText('Five pounds of Assam').waitFor()
+
+  const bots: { id: string; type: string }[] = JSON.parse(
+    await readFile(join(app.dataDir, 'plugins.json'), 'utf8'),
+  )
+  const plugin_id = bots.find(({ type }) => type === feishu.type)?.id
+  const message = { plugin_id, chat_id: 'oc_order', content: 'It comes on Friday.' }
+  model.setScript([[{ tool: 'PluginSendMessage', input: message }], [{ status: 402 }]])
+  await send('Tell her that it comes on Friday')
+  await page.getByRole('button', { name: 'Allow' }).click()
+  await expect.poll(() => feishu.sent.at(-1)?.text).toBe('It comes on Friday.')
+  await page.locator('[data-transcript]').getByText('Your balance at Scripted is used up').waitFor()
+})
