@@ -8,10 +8,15 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { build, preview } from 'vite'
+import { test as testAnywhere } from 'vitest'
+import { findBrowser } from '#main/desktop/browser/find-browser.ts'
 import { type Application, startApplication } from './application.ts'
 import { openWindow, startBrowser } from './browser.ts'
 
 const SAMPLE = 'src/sample/index.html'
+
+/** Wine has no browser. */
+export const test = testAnywhere.runIf(process.platform !== 'win32' || findBrowser())
 
 export interface SamplePage {
   page: Page

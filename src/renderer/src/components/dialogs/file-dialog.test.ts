@@ -1,8 +1,8 @@
 import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
+import { afterAll, beforeAll, beforeEach, expect } from 'vitest'
+import { openSamplePage, type SamplePage, test } from '#tests/support/sample-page.ts'
 import { SOON } from '#tests/support/soon.ts'
 
 let sample: SamplePage

@@ -1,10 +1,10 @@
 /** Answers in a real browser, without the page's policy: what holds here must not depend on it. */
 import { createServer } from 'node:http'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, onTestFailed, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFailed } from 'vitest'
 import { createChance } from '#tests/support/chance.ts'
 import { listen } from '#tests/support/listen.ts'
-import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
+import { openSamplePage, type SamplePage, test } from '#tests/support/sample-page.ts'
 import { SOON } from '#tests/support/soon.ts'
 
 let sample: SamplePage

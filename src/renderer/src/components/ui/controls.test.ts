@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
+import { afterAll, beforeAll, beforeEach, expect } from 'vitest'
+import { openSamplePage, type SamplePage, test } from '#tests/support/sample-page.ts'
 import { SOON } from '#tests/support/soon.ts'
 
 let sample: SamplePage
