@@ -1131,36 +1131,29 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
   {
     name: 'two lists are compared, whether their numbers are texts, numbers or codes with zeros in front',
     files: {
-      'customers.csv': 'id;name\n1001;Li\n1002;Kim\n01003;Ito\n1004;Ray\n',
+      'customers.csv': 'id\n1001\n1002\n01003\n1004\n',
+      'paid.csv': 'id;sum\n1001;5\n1003;7\n1004;2\nTotal;14\n',
       'letters.json': JSON.stringify({
         sheets: [{ name: 'A', columns: [{ title: 'id', format: 'text' }], rows: [['1001'], ['01003']] }],
       }),
-      'texts.json': JSON.stringify({
-        sheets: [{ name: 'A', columns: [{ title: 'id', format: 'text' }], rows: [['1002'], ['1003']] }],
-      }),
-      'paid.csv': 'id;sum\n1002;5\n1003;7\nTotal;12\n',
     },
-    commands: [
-      ['spreadsheets/create.mjs', 'letters.json', '--out', 'letters.xlsx'],
-      ['spreadsheets/create.mjs', 'texts.json', '--out', 'texts.xlsx'],
-    ],
+    commands: [['spreadsheets/create.mjs', 'letters.json', '--out', 'letters.xlsx']],
     look: () =>
       Promise.all(
-        ['letters.xlsx', 'texts.xlsx', 'paid.csv'].map((file) =>
-          use([
-            'data-analysis/query.mjs',
-            `SELECT name FROM customers WHERE id NOT IN (SELECT id FROM ${file.split('.')[0]})`,
-            'customers.csv',
-            file,
-          ]),
-        ),
+        [
+          ['customers.csv', 'letters.xlsx'],
+          ['customers.csv', 'paid.csv'],
+          ['paid.csv', 'letters.xlsx'],
+        ].map((files) => {
+          const [one, other] = files.map((file) => file.split('.')[0])
+          const missing = `SELECT id FROM ${one} WHERE id NOT IN (SELECT id FROM ${other})`
+          return use(['data-analysis/query.mjs', missing, ...files])
+        }),
       ),
     expected: [
-      '| name |\n| --- |\n| Kim |\n| Ray |\n',
-      ...['texts', 'paid'].map(
-        (table) =>
-          `| name |\n| --- |\n| Li |\n| Ray |\n\ncustomers.id holds codes and ${table}.id numbers: "01003" was taken for 1003.\n`,
-      ),
+      '| id |\n| --- |\n| 1002 |\n| 1004 |\n',
+      '| id |\n| --- |\n| 1002 |\n\ncustomers.id holds codes and paid.id numbers: "01003" was taken for 1003.\n',
+      '| id |\n| --- |\n| 1004 |\n| Total |\n\nletters.id holds codes and paid.id numbers: "01003" was taken for 1003.\n',
     ],
   },
   {

@@ -47,7 +47,10 @@ function findMixed(sql, tables) {
   )
   return [...sql.matchAll(COMPARED)].flatMap(({ groups: { one, other, both } }) => {
     const compared = columns.filter(({ name }) => [one, other, both].includes(name))
-    const [codes, numbers] = [compared.find(({ code }) => code), compared.find(({ type }) => type === 'REAL')]
+    const [codes, numbers] = [
+      compared.find(({ code }) => code),
+      compared.find(({ type }) => /REAL|NUMERIC/.test(type)),
+    ]
     return codes && numbers
       ? `${codes.place} holds codes and ${numbers.place} numbers: "${codes.code}" was taken for ${Number(codes.code)}.`
       : []

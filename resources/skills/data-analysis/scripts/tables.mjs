@@ -80,33 +80,29 @@ function toValue(value) {
   return typeof value === 'boolean' ? Number(value) : value
 }
 
-const WHOLE = /^(?:0|[1-9]\d{0,14})$/
-
 /**
- * Numbers of customers are numbers in one file and texts in the other, and would not be found there. In a column with zeros in front
- * all are texts, and else whole numbers are numbers. A text that is compared with a column of the type REAL is read as a number by SQL.
+ * Numbers of customers are numbers in one file and texts in the other, and would not be found there. So in a column with zeros in front
+ * all are texts, and the others have a type by which SQL reads "815" as a number. Where that would also change a text such as "2.000",
+ * they have none.
  */
 function unify(values, index) {
   const found = values.map((row) => row[index]).filter((value) => value !== null)
+  const numbers = found.filter((value) => typeof value === 'number')
   const texts = found.filter((value) => typeof value === 'string')
-  const change = (read) => {
-    for (const row of values) if (row[index] !== null) row[index] = read(row[index])
-  }
   const code = texts.find((text) => /^0\d+$/.test(text))
-  if (code) {
-    if (found.some((value) => typeof value === 'number' && !WHOLE.test(value))) return {}
-    change(String)
+  if (code && numbers.every((value) => Number.isSafeInteger(value))) {
+    for (const row of values) if (row[index] !== null) row[index] = String(row[index])
     return { type: 'TEXT', code }
   }
-  if (texts.every((text) => WHOLE.test(text))) change(Number)
-  else if (texts.length === found.length || texts.some((text) => !Number.isNaN(Number(text)))) return {}
-  return { type: 'REAL' }
+  const isSure = texts.every((text) => /^(?:0|[1-9]\d{0,14})$/.test(text) || Number.isNaN(Number(text)))
+  // Whole numbers of the type NUMERIC would be divided without a rest.
+  return { type: isSure ? (numbers.length ? 'REAL' : 'NUMERIC') : '' }
 }
 
 const quote = (name) => `"${name.replaceAll('"', '""')}"`
 
 function fill(database, name, { columns, values }) {
-  const list = columns.map((column) => `, ${quote(column.name)} ${column.type ?? ''}`)
+  const list = columns.map((column) => `, ${quote(column.name)} ${column.type}`)
   database.exec(`CREATE TABLE ${quote(name)} (row_number${list.join('')})`)
   const insert = database.prepare(
     `INSERT INTO ${quote(name)} VALUES (${Array(columns.length + 1)
