@@ -334,7 +334,7 @@ test('a download that is given up ends, and leaves nothing behind', async () => 
   server.fallSilent(false)
 })
 
-test('the directory lists with a key, and never mixes with the catalogue', async () => {
+test('the directory lists with a key, and has of the catalogue only what was deleted', async () => {
   for (let index = 0; index < 60; index++)
     host.entries.push({ name: `skill-${index}`, stars: index, author: 'a' })
   const list = (args: object) =>
@@ -343,6 +343,13 @@ test('the directory lists with a key, and never mixes with the catalogue', async
     total: 60,
     skills: { length: 10 },
   })
+  await app.invoke('SkillsService.deleteSkill', { name: 'mail-files' })
+  const back = { name: 'mail-files', owner: 'zenthari' }
+  expect(await list({ apiKey: DIRECTORY_KEY })).toMatchObject({
+    total: 61,
+    skills: [back, ...Array.from({ length: 50 }, () => ({ owner: 'a' }))],
+  })
+  expect(await list({ apiKey: DIRECTORY_KEY, query: 'mails' })).toMatchObject({ skills: [back] })
   expect(await list({ apiKey: 'wrong' })).toMatchObject({
     offline: { code: 'KEY_REFUSED' },
   })

@@ -7,6 +7,7 @@ import type { MarketPage, MarketSkill } from '#shared/services/skills.ts'
 import { RESOURCES } from '../../resources.ts'
 import { unlessMissing } from '../../unless-missing.ts'
 import { failure } from '../failure.ts'
+import { findSkill } from '../folders.ts'
 import { findAddress } from './addresses.ts'
 import { normalizeFolder, parseRepository } from './repository.ts'
 import { ask, asList, asNumber, asText, parseJson, tooManyRequests } from './request.ts'
@@ -21,7 +22,10 @@ interface Search {
 
 const MOST_AT_ONCE = 100
 
-/** Later pages come from where the first one came from: a list never holds entries of both. */
+/**
+ * Later pages come from where the first one came from. Of the catalogue, the list of the directory begins with what its user has
+ * deleted, which nobody else offers.
+ */
 export async function listDirectory(
   { apiKey, isOffline, ...search }: Search,
   signal: AbortSignal,
@@ -31,7 +35,11 @@ export async function listDirectory(
   const key = apiKey.replace(/[\u0000-\u001f\u007f]/g, '').trim()
   if (isOffline || !key) return listCatalogue(search, { error: '' })
   try {
-    return await askDirectory(search, key, signal)
+    const [{ total, skills }, deleted] = await Promise.all([
+      askDirectory(search, key, signal),
+      findDeleted(search.query),
+    ])
+    return { total: total + deleted.length, skills: search.offset ? skills : [...deleted, ...skills] }
   } catch (error) {
     signal.throwIfAborted()
     console.warn('[Skills] The directory gave no list:', errorMessage(error))
@@ -80,15 +88,25 @@ async function listCatalogue(
   { offset, limit, query }: Pick<Search, 'offset' | 'limit' | 'query'>,
   offline: MarketPage['offline'],
 ): Promise<MarketPage> {
+  const skills = await searchCatalogue(query)
+  return { total: skills.length, skills: skills.slice(offset, offset + limit), offline }
+}
+
+async function findDeleted(query: string): Promise<MarketSkill[]> {
+  const skills = await searchCatalogue(query)
+  const folders = await Promise.all(skills.map(({ name }) => findSkill(name)))
+  return skills.filter((_skill, index) => !folders[index])
+}
+
+async function searchCatalogue(query: string): Promise<MarketSkill[]> {
   const text = await readFile(join(RESOURCES, 'skills-market', 'skills.json'), 'utf8').catch(unlessMissing)
   const sought = query.trim().toLowerCase()
   // The window shows them in either language.
-  const skills = asList(Object(JSON.parse(text ?? '{}')).skills)
+  return asList(Object(JSON.parse(text ?? '{}')).skills)
     .filter(({ name, owner, description, description_zh }) =>
       [name, owner, description, description_zh].some((text) => asText(text).toLowerCase().includes(sought)),
     )
     .map(toSkill)
-  return { total: skills.length, skills: skills.slice(offset, offset + limit), offline }
 }
 
 /** The directory has changed the names of its fields more than once. */
