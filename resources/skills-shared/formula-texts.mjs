@@ -28,6 +28,9 @@ export function renameInFormulas(office, changes) {
       .join(',')
   for (const part of office.names().filter((name) => PART.test(name))) {
     if (!NAMES_TEXT.test(office.read(part).toString('utf8'))) continue
+    // A rule for colours names its text once more beside its formula.
+    for (const { attributes } of findDeep(office.tree(part), 'cfRule'))
+      if (attributes.text) attributes.text = findNew(attributes.text) ?? attributes.text
     for (const kind of ['f', 'formula', 'formula1', 'formula2', 'definedName']) {
       for (const formula of findDeep(office.tree(part), kind)) {
         const text = textOf(formula)

@@ -1330,6 +1330,19 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
     ],
   },
   {
+    name: 'the colours of a translated workbook are where they were',
+    files: {
+      'a.xlsx': await makeWorkbook({
+        'xl/worksheets/sheet2.xml':
+          '<worksheet><sheetData><row r="1"><c r="A1" t="inlineStr"><is><t>offen</t></is></c></row></sheetData><conditionalFormatting sqref="A1"><cfRule type="containsText" text="offen"><formula>SEARCH("offen",A1)</formula></cfRule></conditionalFormatting></worksheet>',
+      }),
+      'en.json': '{ "offen": "open" }',
+    },
+    commands: [['translate-documents/shared/texts.mjs', 'replace', 'a.xlsx', 'en.json', '--out', 'b.xlsx']],
+    look: async () => (await officePart('b.xlsx', '/xl/worksheets/sheet2.xml')).match(/offen|open/g),
+    expected: ['open', 'open', 'open'],
+  },
+  {
     name: 'the "M" of months stays one when the sizes of a workbook are written out',
     files: {
       'a.json':

@@ -45,7 +45,7 @@ function findMixed(sql, tables) {
   const columns = tables.flatMap(({ name, columns }) =>
     columns.map((column) => ({ ...column, place: `${name}.${column.name}` })),
   )
-  return [...sql.matchAll(COMPARED)].flatMap(({ groups: { one, other, both } }) => {
+  return [...sql.toLowerCase().matchAll(COMPARED)].flatMap(({ groups: { one, other, both } }) => {
     const compared = columns.filter(({ name }) => [one, other, both].includes(name))
     const [codes, numbers] = [
       compared.find(({ code }) => code),
