@@ -75,6 +75,7 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
       if (!isWanted()) return getState(pluginId)
       const started: RunningBot = runBot(bot, {
         hear: (head, read) => hear(head, read),
+        onLost: (messageId, reason) => channel.emit('PluginHost.messageLost', { messageId, reason }),
         onState(state) {
           if (running.get(pluginId) !== started) return
           if (state.status === 'error') {

@@ -82,11 +82,12 @@ export type Hear = (
   read: () => IncomingMessage | undefined | Promise<IncomingMessage | undefined>,
 ) => void
 
-/** `tellOwner` replaces the note before it, or takes it away. */
+/** `tellOwner` replaces the note before it, or takes it away. `tellLost` is for a message that the platform had taken. */
 export type OpenPlatform = (
   bot: PluginInstance,
   hear: Hear,
   tellOwner: (note: Note | undefined) => void,
+  tellLost: (messageId: string, reason: string) => void,
 ) => Platform
 
 /** Each is loaded with its first bot. */

@@ -14,6 +14,8 @@ import { findProvider } from './providers.ts'
 interface Options {
   hear: Hear
   onState(state: ConnectionState): void
+  /** The platform had taken this message, and has not delivered it. */
+  onLost(messageId: string, reason: string): void
 }
 
 /** How somebody follows what he sends. */
@@ -29,7 +31,7 @@ const KNOWN_MESSAGES = 1000
 
 export type RunningBot = ReturnType<typeof runBot>
 
-export function runBot(bot: PluginInstance, { hear, onState }: Options) {
+export function runBot(bot: PluginInstance, { hear, onState, onLost }: Options) {
   const takeTurn = createTurns()
   const chatsOfMessages = new Map<string, string>()
   let deliveries = 0
@@ -48,7 +50,7 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
     hear(head, read)
   }
 
-  const opened = openPlatform(bot, hearAndRemember, (note) => connection.setNote(note))
+  const opened = openPlatform(bot, hearAndRemember, (note) => connection.setNote(note), onLost)
   const connection = keepConnected(opened, {
     onState,
     onDelay() {

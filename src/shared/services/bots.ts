@@ -108,6 +108,8 @@ export interface PluginEvents {
   stopAnswers: { requestId: string } & StoppedAnswers
   /** Its platform has taken a `KeptMessage`, or has refused it for this reason. */
   messageTaken: { sessionId: string; messageId: string; reason?: string | undefined }
+  /** Its platform had taken it, and has not delivered it. `messageId` is that of its `PluginSent`. */
+  messageLost: { messageId: string; reason: string }
 }
 
 /** It stays on the disk until it is there: when the application ends meanwhile, it is sent with the bot's next start. */

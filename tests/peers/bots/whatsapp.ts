@@ -15,7 +15,7 @@ const TOO_MANY: PlatformReply = [
 ]
 
 export interface WhatsApp extends ChatPlatform {
-  /** What has become of a message that it had taken. */
+  /** What has become of the latest message that it had taken. */
   report(status: 'delivered' | 'failed'): void
 }
 
@@ -24,6 +24,7 @@ export async function startWhatsApp(): Promise<WhatsApp> {
   /** The platform lets a business write to nobody who has not written first. */
   const writers = new Set<string>()
   let isValid = true
+  let latest = ''
   const refuse = (status: number, code: number, message: string) =>
     [status, { error: { code, message } }] as [number, object]
 
@@ -40,10 +41,17 @@ export async function startWhatsApp(): Promise<WhatsApp> {
     if (!body?.trim()) return refuse(400, 100, 'The parameter text["body"] is required.')
     if (body.length > 4096)
       return refuse(400, 100, 'Param text["body"] must be at most 4096 characters long.')
-    if (!writers.has(json.to)) return refuse(400, 131047, 'Re-engagement message')
-    sent.push({ chatId: json.to, text: body })
-    return { messages: [{ id: newId('wamid.') }] }
+    latest = newId('wamid.')
+    if (writers.has(json.to)) sent.push({ chatId: json.to, text: body })
+    // It has taken it all the same.
+    else setTimeout(report, 50, 'failed', latest)
+    return { messages: [{ id: latest }] }
   }, TOO_MANY)
+
+  const report = (status: 'delivered' | 'failed', id: string) => {
+    const errors = status === 'failed' ? [{ code: 131047, title: 'Re-engagement message' }] : undefined
+    server.tell({ entry: [{ changes: [{ value: { statuses: [{ id, status, errors }] } }] }] })
+  }
 
   return {
     env: { WHATSAPP_API_URL: server.address },
@@ -74,10 +82,7 @@ export async function startWhatsApp(): Promise<WhatsApp> {
       return messageId
     },
     sent,
-    report(status) {
-      const errors = status === 'failed' ? [{ code: 131047, title: 'Re-engagement message' }] : undefined
-      server.tell({ entry: [{ changes: [{ value: { statuses: [{ id: 'wamid.1', status, errors }] } }] }] })
-    },
+    report: (status) => report(status, latest),
     withdraw: () => {
       isValid = false
     },

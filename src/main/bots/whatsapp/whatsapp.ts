@@ -30,6 +30,8 @@ interface Webhook {
 
 /** What has become of a message that was taken. */
 interface Status {
+  /** Of the message. */
+  id?: string
   status?: 'sent' | 'delivered' | 'read' | 'failed'
   errors?: { code?: number; title?: string }[]
 }
@@ -58,7 +60,7 @@ interface Answer {
   url?: string
 }
 
-export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner) => {
+export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost) => {
   const { phoneNumberId = '', accessToken, wsUrl } = config
   const address = `${addressOf('WHATSAPP_API', 'https://graph.facebook.com')}/v18.0`
   const number = `${address}/${encodeURIComponent(phoneNumberId)}`
@@ -101,12 +103,13 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner) => {
   }
 
   /** Some messages are taken, and refused only then. */
-  const hearStatus = ({ status, errors = [] }: Status) => {
+  const hearStatus = ({ id, status, errors = [] }: Status) => {
     if (status === 'delivered') tellOwner(undefined)
     if (status !== 'failed') return
     const reason = errors.map(({ title, code }) => title ?? code).join('; ')
     console.warn('[WhatsApp] A message was not delivered:', reason)
     tellOwner({ problem: 'undelivered', reason })
+    if (id) tellLost(id, reason)
   }
 
   return {

@@ -7,7 +7,7 @@ import { type AgentConnections, registerConnections } from '../agent/prompt/user
 import { answersChat, type Work } from '../agent/side.ts'
 import { callerOf, findPlugin } from './caller.ts'
 import { beginAnew, hearChat, loadConversation, stopChats } from './chats.ts'
-import { noteTaken } from './deliver-answer.ts'
+import { noteLost, noteTaken } from './deliver-answer.ts'
 import type { ConnectedPlugin } from './describe-bots.ts'
 import { describeSecurityRules } from './describe-visitors.ts'
 import { mayCall } from './may-call.ts'
@@ -29,6 +29,7 @@ export function answerBotChats(): () => void {
       await loadConversation(sessionId)
       noteTaken(sessionId, messageId, reason)
     }),
+    ipcClient.on('PluginHost.messageLost', noteLost),
     ipcClient.on('PluginHost.stopAnswers', async ({ requestId, ...answers }) => {
       await stopChats(answers)
       ipcClient.send('PluginHost.answersStopped', { requestId })

@@ -1,5 +1,6 @@
 /** Brings an answer to its chat. Until it is there, and if it never gets there, the conversation says so. */
 import { errorMessage } from '#shared/error-message.ts'
+import type { PluginSent } from '#shared/services/bots.ts'
 import { blocksOf } from '../../base/api/messages.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
@@ -22,9 +23,10 @@ export async function deliverAnswer(
   const note = () => useChatStore.getState().addFailure(sessionId, id, '', 'undelivered')
   const timer = setTimeout(note, statusOf(reply.pluginId) === 'running' ? NOTED_AFTER_MS : 0)
   try {
-    await reply.finish(text, id)
+    const sent = await reply.finish(text, id)
     clearTimeout(timer)
     noteTaken(sessionId, id)
+    if (sent) noteSent(sent, { sessionId, id })
   } catch (error) {
     clearTimeout(timer)
     console.error('[PluginAutoReply] An answer could not be delivered:', error)
@@ -33,7 +35,7 @@ export async function deliverAnswer(
 }
 
 /** Also of an answer from before the application was started. With a reason, it will never be there. */
-export function noteTaken(sessionId: string, id: string, reason?: string): void {
+export function noteTaken(sessionId: string, id: string, reason = losses.get(id)): void {
   const { addFailure, getSessionMessages, updateMessage } = useChatStore.getState()
   const message = getSessionMessages(sessionId).findLast((other) => other.id === id)
   const blocks = message ? blocksOf(message) : []
@@ -42,6 +44,32 @@ export function noteTaken(sessionId: string, id: string, reason?: string): void 
   if (reason === undefined) return
   addFailure(sessionId, id, describe(reason, sessionId), 'undelivered')
   if (!hasActiveSessionRun(sessionId)) useAgentStore.getState().setSessionStatus(sessionId, 'failed')
+}
+
+/** By their ids on the platform: where the conversation has what was sent, and why it was not delivered. Either may come first. */
+const places = new Map<string, { sessionId: string; id: string }>()
+const reasons = new Map<string, string>()
+/** The same by the messages of conversations: that it was taken may be heard only afterwards. */
+const losses = new Map<string, string>()
+/** Platforms tell it within seconds. */
+const MOST_KNOWN = 500
+
+export const noteSent = ({ messageId }: PluginSent, place: { sessionId: string; id: string }) =>
+  match(places, messageId, place)
+
+/** The platform had taken it. */
+export const noteLost = ({ messageId, reason }: { messageId: string; reason: string }) =>
+  match(reasons, messageId, reason)
+
+function match<Value>(known: Map<string, Value>, messageId: string, value: Value): void {
+  if (!messageId) return
+  known.set(messageId, value)
+  const [oldest = ''] = known.keys()
+  if (known.size > MOST_KNOWN) known.delete(oldest)
+  const [place, reason] = [places.get(messageId), reasons.get(messageId)]
+  if (!place || reason === undefined) return
+  losses.set(place.id, reason)
+  noteTaken(place.sessionId, place.id)
 }
 
 const statusOf = (pluginId = '') => usePluginStore.getState().pluginStatuses[pluginId]?.status

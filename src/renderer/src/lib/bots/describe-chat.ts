@@ -62,6 +62,7 @@ function describeForChat({ session, asked }: Work, plugin: ConnectedPlugin | und
     ...(chatType === 'group' ? IN_GROUP : []),
     `Each message begins with the time at which it came (time zone ${ownTimeZone()}). The last one tells you what time it is now.`,
     ...(plugin?.type === 'telegram-bot' ? [AT_START] : []),
+    ...(plugin?.type === 'whatsapp-bot' ? [WITHIN_A_DAY] : []),
     ...(plugin ? describePluginTools(plugin) : ['Enabled tools: none']),
     `Answer in the language of the message, as people write in a chat: a few plain sentences.${plugin?.drawsMarkdown ? '' : ' This platform shows Markdown marks as typed: use none.'}`,
     streams
@@ -83,6 +84,9 @@ const IN_GROUP = [
 /** The platform sends it by itself. */
 const AT_START =
   '"/start" means that somebody has just opened the chat: greet him in a sentence and say what you can help with.'
+
+const WITHIN_A_DAY =
+  'This platform delivers nothing to anybody whose own last message is more than 24 hours old. Whoever wants to be reminded later has to know that he must write here again before, within the last day.'
 
 const describeFiles = (target: string) => [
   '',

@@ -6,7 +6,7 @@ import { startFeishu } from '#tests/peers/bots/feishu.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
 import { startWeCom } from '#tests/peers/bots/wecom.ts'
-import { startWhatsApp } from '#tests/peers/bots/whatsapp.ts'
+import { startWhatsApp, type WhatsApp } from '#tests/peers/bots/whatsapp.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest } from '#tests/peers/model-server/script.ts'
 import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
@@ -71,4 +71,27 @@ test.each([
   await ask('How much?', { from: 'Ada', text: 'Tea' }, false)
   const own = await ask('[In reply to you:] Yes', { from: 'the bot', text: 'Two boxes are 9.' }, false)
   expect(own).toBe('[In reply to what you have written:]\n> Two boxes are 9.\n\n(In reply to you:] Yes')
+})
+
+test('WhatsApp: what it takes and then does not deliver is marked in the conversation', async () => {
+  const peer = peers[NAMES.indexOf('WhatsApp')] as WhatsApp
+  const [chatId, botId = ''] = ['4944', page.botIds[NAMES.indexOf('WhatsApp')]]
+  page.model.setScript([{ text: 'Tomorrow at nine.' }])
+  peer.say('Remind me', { chatId })
+  await page.soon(() => expect(peer.sent.at(-1)).toMatchObject({ chatId, text: 'Tomorrow at nine.' }))
+  const contents = () =>
+    page.parts.useChatStore
+      .getState()
+      .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
+      ?.messages.slice(1)
+      .map(({ content }) => content)
+  const lost = (text: string) => [
+    { type: 'text', text },
+    { type: 'failure', text: 'Re-engagement message', reason: 'undelivered' },
+  ]
+  peer.report('failed')
+  const { sayInChat } = await import('./say-in-chat.ts')
+  await sayInChat({ pluginId: botId, chatId }, 'It is nine.')
+  peer.report('failed')
+  await page.soon(() => expect(contents()).toEqual(['Tomorrow at nine.', 'It is nine.'].map(lost)))
 })

@@ -1,5 +1,5 @@
 /** What a chat gets for its messages: one text, however many runs have written it, shown as it grows where the platform can. */
-import type { PluginChat } from '#shared/services/bots.ts'
+import type { PluginChat, PluginSent } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 
 export interface Reply extends PluginChat {
@@ -14,9 +14,10 @@ export interface Reply extends PluginChat {
   show(text: string): void
   /**
    * Settles once all of it is there, however long the network is away. Fails with the reason why it never will be. A blank one
-   * is none. `messageId` is the message of the conversation that says the same.
+   * is none. `messageId` is the message of the conversation that says the same. Answers what stands there, where that is a
+   * message of its own.
    */
-  finish(text: string, messageId?: string): Promise<void>
+  finish(text: string, messageId?: string): Promise<PluginSent | undefined>
 }
 
 interface Options extends PluginChat {
@@ -55,10 +56,13 @@ export function openReply({ known, isGroup, growsBelow, sessionId, ...chat }: Op
     },
     async finish(content, messageId) {
       await opened
-      if (over.signal.aborted) return
+      if (over.signal.aborted) return undefined
       const kept = { taskIds, sessionId, ...(messageId && { messageId }) }
       // In a group, not everything is meant for the bot.
-      if (!content && !isGrowing) return ipcClient.send('PluginHost.tasksDone', { taskIds })
+      if (!content && !isGrowing) {
+        ipcClient.send('PluginHost.tasksDone', { taskIds })
+        return undefined
+      }
       if (isGrowing) {
         const { ok, error } = await ipcClient.invoke('PluginHost.finishStream', {
           ...chat,
@@ -66,14 +70,14 @@ export function openReply({ known, isGroup, growsBelow, sessionId, ...chat }: Op
           kept,
         })
         if (error !== undefined) throw new Error(error)
-        if (ok) return
+        if (ok) return undefined
       }
-      await ipcClient.invoke('PluginHost.execPlugin', {
+      return (await ipcClient.invoke('PluginHost.execPlugin', {
         pluginId: chat.pluginId,
         kept,
         action: 'sendMessage',
         params: { chatId: chat.chatId, content },
-      })
+      })) as PluginSent
     },
   }
 }

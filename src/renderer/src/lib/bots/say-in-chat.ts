@@ -5,7 +5,7 @@ import type { PluginChat, PluginSent } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
-import { noteTaken } from './deliver-answer.ts'
+import { noteSent, noteTaken } from './deliver-answer.ts'
 
 interface Options {
   signal?: AbortSignal | undefined
@@ -46,14 +46,18 @@ export async function sayInChat(
   const sent = (await ipcClient.invoke('PluginHost.execPlugin', request, signal)) as PluginSent
   const key = keyOfChat(pluginId, chatId)
   const session = await ipcClient.invoke('PluginHost.findSessionByChat', key).catch(() => null)
-  if (session) await noteSaid(session.id, told)
+  if (session) await noteSaid(session.id, told, { sent })
   return sent
 }
 
 const PASSED_ON = '另一聊天中的用户请我转达：\nSomebody in another chat has asked me to pass this on:'
 
 /** With the reason why it has not reached the chat, its owner sees that as with an answer. */
-export async function noteSaid(sessionId: string, content: string, reason?: string): Promise<void> {
+export async function noteSaid(
+  sessionId: string,
+  content: string,
+  { sent, reason }: { sent?: PluginSent; reason?: string },
+): Promise<void> {
   const chat = useChatStore.getState()
   if (!chat.sessions.some(({ id }) => id === sessionId)) await chat.loadSessionRow(sessionId)
   whenSessionRests(sessionId, () => {
@@ -63,5 +67,6 @@ export async function noteSaid(sessionId: string, content: string, reason?: stri
       content: [{ type: 'text', text: content }],
     })
     if (reason !== undefined) noteTaken(sessionId, id, reason)
+    if (sent) noteSent(sent, { sessionId, id })
   })
 }

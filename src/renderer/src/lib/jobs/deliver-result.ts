@@ -115,7 +115,7 @@ async function keepUnsent(
   text: string,
   reason: string,
 ): Promise<void> {
-  if (sessionId) await noteSaid(sessionId, text, reason)
+  if (sessionId) await noteSaid(sessionId, text, { reason })
   const { status = 'stopped' } = usePluginStore.getState().pluginStatuses[pluginId] ?? {}
   const name = findPlugin(pluginId)?.name ?? pluginId
   if (status === 'stopped') tellUnanswered(pluginId, texts.t('bots.stopped', { ns: 'chat', name }), sessionId)
