@@ -76,3 +76,23 @@ test('each hour it is told in the chat what came of it, and for a chat that is g
     ['Look again', true],
   ])
 })
+
+test('a run that reads more than anybody needs for it is ended', async () => {
+  let asked = 0
+  page.model.setScript((): Step[] => {
+    asked++
+    return [{ usage: { input: 150_000, output: 1 } }, { tool: 'LS', input: {} }]
+  })
+  const maker = { pluginId: page.botIds[0] ?? '', pluginChatId: '43', madeBy: 'chat' as const }
+  const job = {
+    name: 'Read',
+    prompt: 'Read all',
+    schedule: { kind: 'every' as const, every: 24 * HOUR },
+    ...maker,
+  }
+  const { jobId } = (await page.parts.ipcClient.invoke('CronScheduler.addJob', job)) as { jobId: string }
+  await page.parts.ipcClient.invoke('CronScheduler.runJobNow', { jobId })
+  const last = () => telegram.sent.at(-1)
+  await page.soon(() => expect(last()?.chatId).toBe('43'))
+  expect([asked, last()?.text]).toEqual([2, expect.stringContaining('Stopped after 2 rounds')])
+})

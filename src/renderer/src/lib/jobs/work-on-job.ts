@@ -12,6 +12,7 @@ import { describeUserNotes } from '../agent/prompt/user-notes.ts'
 import { answersChat, type Work } from '../agent/side.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import type { AgentEvent, ApproveToolCall } from '../agent/types.ts'
+import { usageOf } from '../agent/usage.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
 import { describeVisitorTask } from '../bots/describe-visitors.ts'
 import { selectBotTools } from '../bots/offered-tools.ts'
@@ -45,6 +46,8 @@ type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFold
 /** By the chat: twenty jobs may be due at the same minute, and others want something of the same model. */
 const places = new Map<string, ConcurrencyLimiter>()
 const MOST_AT_ONCE = 3
+/** For one run of what people of a chat have planned, who can have the longest files written and read. */
+const MOST_TOKENS = 200_000
 
 /** Fails with the reason when it cannot begin. */
 export function workOnJob(...given: Parameters<typeof work>): Promise<Outcome> {
@@ -86,6 +89,8 @@ async function work(
   const { approve, refused, ...reading } = answerForUser(job)
   const keep = keepOutput(runId)
   let cause: unknown
+  let tokens = 0
+  let isOver = false
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
     messages: [await describeJob(job, agentId, place.workingFolder, channel)],
     config: {
@@ -94,6 +99,10 @@ async function work(
       signal,
       tools: selectTools(agent, job, maker),
       maxIterations: leastOf(limits.maxIterations, job.maxIterations || agent.maxIterations),
+      isOver() {
+        isOver = context.bot !== undefined && tokens > MOST_TOKENS
+        return isOver
+      },
     },
     context: {
       ...place,
@@ -104,6 +113,7 @@ async function work(
     hear(event) {
       follow(event)
       keep(event)
+      tokens += usageOf(event)?.inputTokens ?? 0
       if (event.type === 'error') cause = event.error
     },
   })
@@ -112,7 +122,7 @@ async function work(
   if (isEmpty) cause = new EmptyAnswerError()
   const failure = isEmpty ? explainFailure(cause, provider) : error
   const status = reason === 'aborted' ? 'aborted' : failure === undefined ? 'success' : 'error'
-  const isCutOff = reason === 'max_iterations'
+  const isCutOff = isOver || reason === 'max_iterations'
   const remark = [
     failure ?? (isCutOff && texts.t('run.cutOff', { ns: 'jobs', count: iterations })),
     refused.size > 0 && texts.t('run.unattended', { ns: 'jobs', tools: [...refused].join(', ') }),
