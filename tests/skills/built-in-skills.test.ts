@@ -349,16 +349,19 @@ const CASES: Case[] = [
         ],
       }),
       'more.json': '{ "append": { "A": [[10, 20]] } }',
+      'first.json': '{ "append": { "A": { "after": 1, "rows": [[100, 200]] } } }',
     },
     commands: [
       ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
       ['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx'],
+      ['spreadsheets/edit.mjs', 'b.xlsx', 'first.json', '--out', 'c.xlsx'],
     ],
-    look: async () => (await sheet('b.xlsx')).slice(1),
+    look: async () => (await sheet('c.xlsx')).slice(1),
     expected: [
+      ['100', '200', '300'],
       ['1', '2', '3'],
       ['10', '20', '30'],
-      ['Total', undefined, '33'],
+      ['Total', undefined, '333'],
     ],
   },
   {

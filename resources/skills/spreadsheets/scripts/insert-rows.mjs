@@ -3,8 +3,11 @@ import { parseCell, toLetters } from './shared/cells.mjs'
 import { changeReferences } from './shared/references.mjs'
 import { find, findAll, findDeep, get, isNamed, textOf } from './shared/xml.mjs'
 
-/** Answers the cells whose formulas take in the new rows: whatever went down to the row above them. */
-export function insertRows(office, sheets, book, sheet, at, count) {
+/**
+ * Answers the cells whose formulas take in the new rows: whatever went down to the row above them or, where they are the first of
+ * a table, began with the row below.
+ */
+export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
   const rows = findAll(find(sheet.root, 'sheetData'), 'row')
   const numberOf = (row) => Number(get(row, 'r'))
   const above = rows.find((row) => numberOf(row) === at - 1)
@@ -20,14 +23,15 @@ export function insertRows(office, sheets, book, sheet, at, count) {
   }
 
   /** An area within a single row is about that row alone. */
-  const endsAbove = (place) => {
+  const isBeside = (place) => {
     const [top, bottom] = place.match(/\d+/g) ?? []
     const [left, right] = place.match(/[A-Z]+/gi) ?? []
-    return Number(bottom) === at - 1 && left && (top !== bottom || left === right)
+    const isNext = areFirst ? Number(top) === at : Number(bottom) === at - 1
+    return isNext && bottom && left && (top !== bottom || left === right)
   }
   const pushPlace = (place, grows) => {
     const push = (text) => (Number(text) >= at ? String(Number(text) + shift) : text)
-    return grows ? place.replace(/\d+$/, String(at - 1 + count)) : place.replace(/\d+/g, push)
+    return place.replace(grows ? /\d+$/ : /\d+/g, grows ? (text) => String(Number(text) + count) : push)
   }
   /** Answers whether it takes in the new rows. */
   const pushFormula = (element, own, isAbove) => {
@@ -37,7 +41,7 @@ export function insertRows(office, sheets, book, sheet, at, count) {
     const pushed = changeReferences(text, (place, named) => {
       if (!isHere(named ?? own)) return place
       // A sum of all rows so far ends in its own row.
-      const grows = endsAbove(place) && !(isAbove && !/\$\d+$/.test(place))
+      const grows = isBeside(place) && !(isAbove && !/\$\d+$/.test(place))
       takesIn ||= grows
       return pushPlace(place, grows)
     })
@@ -77,7 +81,7 @@ export function insertRows(office, sheets, book, sheet, at, count) {
       const places = get(element, name)?.split(' ')
       if (places)
         element.attributes[name] = places
-          .map((place) => pushPlace(place, endsAbove(place) && !isNamed(element, 'mergeCell')))
+          .map((place) => pushPlace(place, isBeside(place) && !isNamed(element, 'mergeCell')))
           .join(' ')
     }
     element.children.forEach(pushRanges)

@@ -351,7 +351,7 @@ export function createWriter(office) {
    */
   function appendRows(name, input) {
     const sheet = findSheet(name)
-    const { after, rows, ...others } = Array.isArray(input) ? { rows: input } : input
+    const { after, rows, ...others } = Array.isArray(input) ? { rows: input } : (input ?? {})
     if (!Array.isArray(rows) || !rows.every(Array.isArray))
       throw new Refusal(`The rows for "${name}" must be lists of cells.`)
     if (Object.keys(others).length || (after !== undefined && !(Number.isInteger(after) && after > 0)))
@@ -361,8 +361,14 @@ export function createWriter(office) {
       ? filled.findLast((row) => Number(get(row, 'r')) <= after)
       : filled.at(findTotal(filled, listTotals(sheet)) - 1)
     const last = after ?? (above ? Number(get(above, 'r')) : 0)
-    const taking = insertRows(office, sheets, book, sheet, last + 1, rows.length)
-    const models = new Map(findAll(above, 'c').map((cell) => [parseCell(get(cell, 'r')).column, cell]))
+    const next = after && filled.find((row) => Number(get(row, 'r')) > after)
+    const hasFigures = (row) => findAll(row, 'c').some((cell) => holdsNumber(cell) && !find(cell, 'f'))
+    // Below a heading they are like the first row of its table.
+    const areFirst = hasFigures(next) && !hasFigures(above)
+    const taking = insertRows(office, sheets, book, sheet, last + 1, rows.length, areFirst)
+    const like = areFirst ? next : above
+    const place = Number(get(like, 'r'))
+    const models = new Map(findAll(like, 'c').map((cell) => [parseCell(get(cell, 'r')).column, cell]))
     for (const [index, row] of rows.entries()) {
       const number = last + 1 + index
       for (const [column, model] of models) {
@@ -370,19 +376,19 @@ export function createWriter(office) {
         if (style) cellOf(sheet, number, column).attributes.s = style
         const formula = find(model, 'f')
         if (formula && (row[column - 1] ?? null) === null) {
-          setCell(sheet, number, column, `=${moveFormula(textOf(formula), index + 1, 0)}`)
+          setCell(sheet, number, column, `=${moveFormula(textOf(formula), number - place, 0)}`)
         }
       }
       for (const [column, input] of row.entries())
         if (input !== null)
           setCell(sheet, number, column + 1, input, { isFigure: holdsNumber(models.get(column + 1)) })
-      mergeAlike(sheet, last, number)
+      mergeAlike(sheet, place, number)
     }
-    const place = rows.length > 1 ? `rows ${last + 1} to ${last + rows.length}` : `row ${last + 1}`
+    const numbers = rows.length > 1 ? `rows ${last + 1} to ${last + rows.length}` : `row ${last + 1}`
     const below = findAll(above, 'c')
       .map((cell) => readCell(cell, { strings: texts, isDate })?.value)
       .find((value) => typeof value === 'string')
-    return { place: `${sheet.name}: ${place}`, below, taking }
+    return { place: `${sheet.name}: ${numbers}`, below, taking }
   }
 
   /** Joins the cells of a row that are one in its model, unless that would hide one of them. */
