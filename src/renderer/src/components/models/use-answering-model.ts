@@ -1,6 +1,6 @@
 import { useShallow } from 'zustand/react/shallow'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { findUsable } from '../../stores/provider/choices.ts'
+import { findProvider } from '../../stores/provider/choices.ts'
 import { resolveChosenModelId } from '../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 
@@ -14,8 +14,9 @@ export function useAnsweringModel() {
   )
   return useProviderStore(
     useShallow((state) => {
-      const own = findUsable(state, ofBot.providerId)
-      const provider = own ?? state.getActiveProvider()
+      // Nobody takes its place while it is off or gone.
+      const own = ofBot.providerId ? findProvider(state, ofBot.providerId) : undefined
+      const provider = ofBot.providerId ? own : state.getActiveProvider()
       const modelId = own ? resolveChosenModelId(own, ofBot.modelId) : provider ? state.activeModelId : ''
       return { provider, modelId, model: provider?.models.find(({ id }) => id === modelId) }
     }),

@@ -4,7 +4,9 @@ import type { PluginImage, PluginSessionTask } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { fitPicture } from '../../base/fit-picture.ts'
+import { withValue } from '../../locales/combine.ts'
 import { texts } from '../../locales/texts.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
 import { isFullyLoaded } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -60,8 +62,9 @@ export async function beginAnswer({
   }
   if ('refused' in model) {
     const { title, description } = describeRefusal(model.refused)
-    const reason = `${title}: ${description}`
+    const reason = withValue(title, description)
     noteUnanswered(sessionId, questions, reason)
+    useAgentStore.getState().setSessionStatus(sessionId, 'failed')
     if (found.pluginId) tellUnanswered(found.pluginId, reason, sessionId)
     return CANNOT_ANSWER
   }
@@ -125,7 +128,10 @@ function noteUnanswered(sessionId: string, questions: UnifiedMessage[], reason: 
   const { addMessage } = useChatStore.getState()
   for (const question of questions) addMessage(sessionId, question)
   const failure = { type: 'failure' as const, text: reason }
-  const answer = { id: nanoid(), role: 'assistant' as const, source: 'bot' as const }
+  // It would be signed by the model that is in use elsewhere.
+  const { providerId, modelId } = findSession(useChatStore.getState(), sessionId) ?? {}
+  const model = providerId && modelId ? { providerId, modelId } : {}
+  const answer = { ...model, id: nanoid(), role: 'assistant' as const, source: 'bot' as const }
   addMessage(sessionId, { ...answer, content: [failure], createdAt: Date.now() })
 }
 

@@ -38,12 +38,14 @@ export function ComposerNotices({
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const { t: texts } = useTranslation('chat')
   const { t: common } = useTranslation('common')
+  const { t: notices } = useTranslation('notices')
   const mode = useUIStore((state) => state.mode)
   const isPlanning = useUIStore((state) => state.planMode) && mode !== 'chat'
   const provider = useProviderStore((state) => findProvider(state, state.activeProviderId))
   const lack = useLack()
   const lacking = useProviderStore((state) => (lack === 'provider' ? undefined : state.activeProviderId))
   const standIn = useStandIn(sessionId)
+  const botsProviderOff = useBotsProviderOff(sessionId)
   const isOfBot = useChatStore((state) => findSession(state, sessionId)?.pluginId !== undefined)
   const waiting = usePluginStore(({ waitingQuestions }) => waitingQuestions[sessionId ?? ''] ?? 0)
   const { openSettingsPage, exitPlanMode } = useUIStore.getState()
@@ -60,7 +62,16 @@ export function ComposerNotices({
           {t(`lack.${lack}`, { service: provider && shownProviderName(provider) })}
         </Notice>
       )}
-      {standIn && !lack && (
+      {botsProviderOff && (
+        <Notice
+          tone="warning"
+          icon={<KeyRound aria-hidden />}
+          onClick={() => openSettingsPage('provider', botsProviderOff)}
+        >
+          {notices('signIn.botsProviderOff')}
+        </Notice>
+      )}
+      {standIn && !lack && !botsProviderOff && (
         <Notice tone="accent" icon={<Repeat2 aria-hidden />}>
           {t('standIn', { model: standIn })}
         </Notice>
@@ -150,6 +161,15 @@ function useForgetfulSystem(isAsked: boolean): boolean {
     )
   }, [isAsked])
   return isForgetful
+}
+
+/** Its id: nobody takes the place of the provider that was chosen for a bot. */
+function useBotsProviderOff(sessionId: string | null): string | undefined {
+  const id = useChatStore((state) => {
+    const session = findSession(state, sessionId)
+    return session?.pluginId && session.providerId
+  })
+  return useProviderStore((state) => (id && !findUsable(state, id) ? id : undefined))
 }
 
 /** The model that answers here though another provider was chosen. */
