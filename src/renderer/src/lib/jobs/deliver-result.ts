@@ -86,39 +86,44 @@ function showWay(job: CronFiredEvent, result: Result, place?: NoticePlace): bool
 
 type Told = Pick<Result, 'run' | 'output'>
 
-/**
- * The owner hears of his own jobs where the chat does not, or learns nothing from what it does. What people have planned in
- * a chat is no word for a notice: it stays in their conversation.
- */
 async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Told): Promise<void> {
   const { run } = result
   const text = `⏰ ${job.name}\n\n${describeForChat(job, result)}`
-  const isOwners = !isOfChat(job)
-  let what: 'arrived' | 'lost' | 'shown' = isOwners && run.status === 'error' ? 'shown' : 'arrived'
+  let failure: unknown
   try {
     await sayInChat(channel, text, { waitsForStart: true })
   } catch (error) {
     // The host gives it up with the connection, and names it again once there is another.
     if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return void inHand.delete(run.id)
     console.warn('[CronAgent] A result did not reach its chat:', error)
-    what = isOwners ? 'shown' : 'lost'
-    if (!isOwners) await keepUnsent(channel, job, text, errorMessage(error))
+    failure = error
   }
-  if (what === 'shown') showResult(job, result)
-  await noteResult({ jobId: job.jobId, runId: run.id, what })
+  const note = (what: 'arrived' | 'lost' | 'shown') => noteResult({ jobId: job.jobId, runId: run.id, what })
+  if (isOfChat(job))
+    return note(failure === undefined ? 'arrived' : await keepUnsent(job, run, text, failure))
+  // The owner hears of his own where the chat does not, or reads no more than that it has failed.
+  const isShown = failure !== undefined || run.status === 'error'
+  if (isShown) showResult(job, result)
+  return note(isShown ? 'shown' : 'arrived')
 }
 
-/** Whoever has blocked the bot is no news for its owner, but that it has not been started is. */
+/** What people have planned in a chat is no word for a notice: it stays in their conversation. */
 async function keepUnsent(
-  { pluginId }: PluginChat,
-  { sessionId }: CronFiredEvent,
+  { pluginId = '', sessionId, isAwaited }: CronFiredEvent,
+  run: CronRun,
   text: string,
-  reason: string,
-): Promise<void> {
-  if (sessionId) await noteSaid(sessionId, text, { reason })
+  failure: unknown,
+): Promise<'arrived' | 'lost'> {
   const { status = 'stopped' } = usePluginStore.getState().pluginStatuses[pluginId] ?? {}
+  const isRunning = status === 'running'
+  // It comes again, and nobody expects anything of a bot that rests.
+  if (run.error === MISSED && !isAwaited && !isRunning) return 'arrived'
+  if (sessionId) await noteSaid(sessionId, text, { reason: errorMessage(failure) })
+  // Whoever has blocked the bot is no news for its owner.
+  if (isRunning) return 'lost'
   const name = findPlugin(pluginId)?.name ?? pluginId
   if (status === 'stopped') tellUnanswered(pluginId, texts.t('bots.stopped', { ns: 'chat', name }), sessionId)
+  return 'arrived'
 }
 
 /** It reads nothing of what is wrong at its owner's, and what it was promised in any case. */
