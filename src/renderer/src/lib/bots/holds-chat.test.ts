@@ -14,7 +14,9 @@ let parts: Awaited<ReturnType<typeof loadParts>>
 beforeAll(async () => {
   const reader =
     '---\nname: Reader\ndescription: Reads\nallowedTools: CronList, Bash\n---\n\nYou read for others.'
-  page = await openModelPage({ files: { 'agents/reader.md': reader } })
+  page = await openModelPage({
+    files: { 'agents/reader.md': reader, 'plugins/bot/chats/42/note.md': 'An invoice' },
+  })
   page.model.nameConversations('Named')
   parts = await loadParts()
   await parts.registerAllTools()
@@ -49,6 +51,7 @@ const read = (folder: string): Step => ({
   tool: 'Read',
   input: { file_path: `~/.Zenthari/plugins/bot/chats/${folder}/note.md` },
 })
+const search: Step = { tool: 'Grep', input: { pattern: 'An invoice' } }
 const touch: Step = { tool: 'Bash', input: { command: 'echo > made' } }
 const task = (input: object): Step => ({ tool: 'Task', input: { description: 'x', prompt: HELP, ...input } })
 const reader = task({ subagent_type: 'Reader' })
@@ -59,6 +62,7 @@ test.each<[string, madeBy: 'chat' | 'owner', lead: Step[][], helper: Step[][], a
   ['all is of the user himself', 'owner', [[list], [read('42.owner')], [touch]], [], false],
   ['the agent itself has read it', 'chat', [[list], [touch]], [], 'the agent'],
   ['a helper has read it, and goes on', 'chat', [[reader]], [[list], [touch]], 'Reader'],
+  ['a search has found a file of theirs', 'owner', [[search], [touch]], [], 'the agent'],
   ['a file of theirs was read', 'owner', [[read('42')], [touch]], [], 'the agent'],
   [
     'a helper has read it for the agent',

@@ -4,6 +4,7 @@ import { splitPathPattern } from '#shared/path-pattern.ts'
 import { orThrow } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { isByChat } from '../bots/bot-folders.ts'
 import { checkLength } from './answer-length.ts'
 import { checkRealPath, closedTo, getRealPath, isOnOtherComputer, needsReadApproval } from './file-reach.ts'
 import { beginsAtHome, isPathInside, nameFound, resolveToolPath } from './tool-paths.ts'
@@ -116,6 +117,8 @@ export const grepHandler: ToolHandler = {
     const request = { pattern: readPattern(input), path, include, ...limitsOf(context) }
     const found = orThrow(await sessionFiles(context)('grepFiles', request, context.signal))
     const { results, notSearched, documents, tooLarge, more, ...facts } = found
+    if (results.some(({ file }) => isByChat(resolveToolPath(file, { workingFolder: path }))))
+      context.noteChat?.()
     const named = results.map((match) => ({ ...match, file: nameFound(match.file, input.path) }))
     const rest = more.map(({ file, lines }) => `${nameFound(file, input.path)} (${lines})`)
     const note = [
