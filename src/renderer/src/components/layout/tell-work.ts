@@ -5,16 +5,17 @@ import { useCronStore } from '../../stores/job-store.ts'
 import { useInstallStore } from '../../stores/skill-install-store.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
-import { nameEnding } from '../updates/ends-with-page.ts'
+import { findEnding, nameEnding } from '../updates/ends-with-page.ts'
 
 /** A start step. The host knows what would end with this window, and asks the user of another one before it takes over. */
 export function tellWork(): () => void {
   let told: string | undefined
   const tell = () => {
-    const names = nameEnding()
-    if (names === told) return
-    told = names
-    ipcClient.send('MainWindow.noteWork', { names, language: texts.language })
+    // Asked with every change of these stores, of which a run makes many.
+    const work = findEnding().join()
+    if (work === told) return
+    told = work
+    ipcClient.send('MainWindow.noteWork', { names: nameEnding(), language: texts.language })
   }
   const stops = [
     ...[useAgentStore, useTeamStore, useCronStore, useSshStore, useInstallStore].map((store) =>

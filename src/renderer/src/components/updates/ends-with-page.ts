@@ -23,11 +23,11 @@ export const endsWithPage = {
   skill: () => useInstallStore.getState().pending?.isInstalling === true,
 }
 
+export const findEnding = () =>
+  (['agent', 'job', 'terminal', 'skill'] as const).filter((work) => endsWithPage[work]())
+
 /** In the user's language; empty while there is nothing. */
-export function nameEnding(): string {
-  const kinds = ['agent', 'job', 'terminal', 'skill'] as const
-  const names = kinds
-    .filter((kind) => endsWithPage[kind]())
-    .map((kind) => texts.t(`work.${kind}`, { ns: 'updates' }))
-  return new Intl.ListFormat(texts.language).format(names)
-}
+export const nameEnding = (): string =>
+  new Intl.ListFormat(texts.language).format(
+    findEnding().map((work) => texts.t(`work.${work}`, { ns: 'updates' })),
+  )
