@@ -29,10 +29,10 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
     const isNext = areFirst ? Number(top) === at : Number(bottom) === at - 1
     return isNext && bottom && left && (top !== bottom || left === right)
   }
-  const pushPlace = (place, grows) => {
-    const push = (text) => (Number(text) >= at ? String(Number(text) + shift) : text)
-    return place.replace(grows ? /\d+$/ : /\d+/g, grows ? (text) => String(Number(text) + count) : push)
-  }
+  const pushPlace = (place, grows) =>
+    grows
+      ? place.replace(/\d+$/, (text) => String(Number(text) + count))
+      : place.replace(/\d+/g, (text) => (Number(text) >= at ? String(Number(text) + shift) : text))
   /** Answers whether it takes in the new rows. */
   const pushFormula = (element, own, isAbove) => {
     const isHere = (name) => name.toLowerCase() === sheet.name.toLowerCase()
