@@ -188,3 +188,21 @@ test('without tools as well, the agent of the owner knows who has written what',
     /begin with .*Written in the chat.*by people who may be anybody.*\[Written in the chat\][^}]*\}[^}]*Hello/,
   )
 })
+
+test('what the owner has sent in the middle of an answer to the chat is not sent again with it', async () => {
+  const looked = Promise.withResolvers<void>()
+  const before = page.model.requests.length
+  const message = { plugin_id: page.botIds[0], chat_id: chatId, content: 'It is late.' }
+  page.model.setScript([
+    [{ text: 'I look.' }, { until: looked.promise }, { tool: 'LS' }],
+    [{ tool: 'PluginSendMessage', input: message }],
+    [{ text: 'She knows.' }],
+    [{ text: 'I have it.' }],
+  ])
+  telegram.say('Do you have it?', { chatId })
+  await page.model.received(before + 1)
+  await page.parts.sendMessage('Tell her that it is late', [], undefined, sessionId)
+  looked.resolve()
+  await allows()
+  await page.soon(() => expect(texts()).toEqual(['Hello.', 'It is late.', 'I look.\n\nI have it.']))
+})

@@ -112,7 +112,7 @@ function goOnLater(sessionId: string, chat: Chat, reason?: CutOffBlock['reason']
 /** The run that answers the chat has neither said nor done anything yet. */
 function isStillThinking(sessionId: string, { reply, isInit }: Chat): boolean {
   if (!reply || isInit || !hasActiveSessionRun(sessionId)) return false
-  const answers = findAnswers(sessionId, reply.known)
+  const answers = findAnswers(sessionId, reply.answerIds)
   const isFirst =
     answers.length === 1 && answers[0]?.id === useChatStore.getState().streamingMessages[sessionId]
   return isFirst && isBlank(answers[0])
@@ -173,7 +173,7 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
     const streams = first.supportsStreaming && findPlugin(first.pluginId)?.features?.streamingReply !== false
     chat.reply = openReply({
       ...{ sessionId, pluginId: first.pluginId, chatId: first.chatId, isGroup: first.chatType === 'group' },
-      known: first.isStored ? listUntilQuestion(sessionId) : listKnown(sessionId),
+      answerIds: new Set(first.isStored ? listUndelivered(sessionId) : []),
       growsBelow: streams ? first.messageId : undefined,
     })
   }
@@ -219,18 +219,13 @@ function takeTasks(chat: Chat): PluginSessionTask[] {
   return chat.waiting.splice(0, at < 0 ? chat.waiting.length : Math.max(at, 1))
 }
 
-function listKnown(sessionId: string): Set<string> {
-  const { getSessionMessages, streamingMessages } = useChatStore.getState()
-  const known = new Set(getSessionMessages(sessionId).map(({ id }) => id))
-  known.delete(streamingMessages[sessionId] ?? '')
-  return known
-}
-
 /** What came of an answer that was cut off with the application has not reached the chat. */
-function listUntilQuestion(sessionId: string): Set<string> {
-  const messages = useChatStore.getState().getSessionMessages(sessionId)
-  const asked = messages.findLastIndex(({ source, role }) => source === 'bot' && role === 'user')
-  return new Set(messages.slice(0, asked + 1).map(({ id }) => id))
+function listUndelivered(sessionId: string): string[] {
+  const messages = useChatStore
+    .getState()
+    .getSessionMessages(sessionId)
+    .filter(({ source }) => source === 'bot')
+  return messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1).map(({ id }) => id)
 }
 
 /** What was written meanwhile comes first, in the chat or by its owner. The answer then goes on from here. */
@@ -252,10 +247,11 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
     isGroup: false,
     pluginId: session?.pluginId ?? '',
     chatId: session ? getPluginChatId(session) : '',
-    known: listKnown(sessionId),
+    answerIds: new Set(),
   })
   const { reply } = chat
-  const read = () => findAnswers(sessionId, reply.known)
+  reply.answerIds.add(useChatStore.getState().streamingMessages[sessionId] ?? '')
+  const read = () => findAnswers(sessionId, reply.answerIds)
   const timer = setInterval(() => {
     const answers = read()
     if (!answers.some(mayBeThought)) reply.show(readTexts(answers))

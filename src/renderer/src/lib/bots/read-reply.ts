@@ -9,13 +9,11 @@ import { CANNOT_ANSWER } from './outside-text.ts'
 export const readChatSide = (messages: UnifiedMessage[]): UnifiedMessage[] =>
   keepChatMessages(messages, isToolResults)
 
-/** The answers that have come since, without those to the owner of the bot. */
-export function findAnswers(sessionId: string, known: ReadonlySet<string>): UnifiedMessage[] {
-  const { getSessionMessages } = useChatStore.getState()
-  return readChatSide(getSessionMessages(sessionId)).filter(
-    ({ id, role }) => role === 'assistant' && !known.has(id),
-  )
-}
+export const findAnswers = (sessionId: string, ids: ReadonlySet<string>): UnifiedMessage[] =>
+  useChatStore
+    .getState()
+    .getSessionMessages(sessionId)
+    .filter(({ id }) => ids.has(id))
 
 /** Between two texts there were calls: what follows must not run into what came before. */
 export const readTexts = (answers: UnifiedMessage[]): string =>

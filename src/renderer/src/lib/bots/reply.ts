@@ -3,8 +3,8 @@ import type { PluginChat, PluginSent } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 
 export interface Reply extends PluginChat {
-  /** Of the conversation when it began: what stands there by then is no part of it. */
-  known: ReadonlySet<string>
+  /** The messages of the conversation in which it is written: what else the bot says meanwhile has been sent already. */
+  answerIds: Set<string>
   isGroup: boolean
   /** What it answers so far. */
   taskIds: string[]
@@ -22,13 +22,13 @@ export interface Reply extends PluginChat {
 
 interface Options extends PluginChat {
   sessionId: string
-  known: ReadonlySet<string>
+  answerIds: Set<string>
   isGroup: boolean
   /** To which message; undefined where it is not to be seen as it grows. */
   growsBelow?: string | undefined
 }
 
-export function openReply({ known, isGroup, growsBelow, sessionId, ...chat }: Options): Reply {
+export function openReply({ answerIds, isGroup, growsBelow, sessionId, ...chat }: Options): Reply {
   const taskIds: string[] = []
   const over = new AbortController()
   let shown = ''
@@ -45,7 +45,7 @@ export function openReply({ known, isGroup, growsBelow, sessionId, ...chat }: Op
 
   return {
     ...chat,
-    known,
+    answerIds,
     isGroup,
     taskIds,
     over,
