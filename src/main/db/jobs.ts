@@ -36,6 +36,7 @@ interface JobRow {
   updated_at: number
   plugin_id: string | null
   plugin_chat_id: string | null
+  plugin_sender_id: string | null
   made_by: CronJob['madeBy']
 }
 
@@ -63,6 +64,7 @@ const jobColumns = {
   updatedAt: 'updated_at',
   pluginId: 'plugin_id',
   pluginChatId: 'plugin_chat_id',
+  pluginSenderId: 'plugin_sender_id',
   madeBy: 'made_by',
 } as const
 

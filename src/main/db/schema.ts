@@ -196,6 +196,7 @@ const LATER_COLUMNS: [table: string, column: string, type?: 'INTEGER'][] = [
   ['cron_runs', 'steps'],
   ['sessions', 'holds_chat', 'INTEGER'],
   ['cron_runs', 'is_lost', 'INTEGER'],
+  ['cron_jobs', 'plugin_sender_id'],
 ]
 
 const INDEXES = `

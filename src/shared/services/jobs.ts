@@ -90,6 +90,8 @@ export interface JobMaker {
   pluginId?: string
   /** The chat of that bot, which gets the result. */
   pluginChatId?: string
+  /** Who has asked for it there, where the platform says that. */
+  pluginSenderId?: string | undefined
   /** "chat" are the people of that chat, whose jobs do no more than they may. */
   madeBy: 'owner' | 'chat'
 }

@@ -141,6 +141,20 @@ test('a new job shows beside its own conversation only, and takes no folder of a
   }
 })
 
+test('one person has few repeating jobs, in however many groups, and leaves room for others', async () => {
+  const schedule = { kind: 'cron', expr: '0 8 * * *' }
+  const ask = (chatId: string, senderId?: string) => {
+    const bot = { id: 'bot', chatId, senderId, permissions: {} } as ToolContext['bot']
+    return run('CronAdd', { ...TASK, schedule }, { bot })
+  }
+  for (let count = 0; count < 5; count++)
+    expect(await ask(`group ${count}`, 'ada')).toMatchObject({ success: true })
+  expect(await ask('group 6', 'ada')).toMatchObject({ error: expect.stringContaining('5 repeating jobs') })
+  expect(await ask('group 6', 'bob')).toMatchObject({ success: true })
+  // Some platforms tell nobody's id.
+  expect(await ask('group 7')).toMatchObject({ success: true })
+})
+
 test.each([
   [undefined, 5000],
   [10, 5000],

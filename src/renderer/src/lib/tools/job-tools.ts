@@ -13,7 +13,7 @@ import { askAboutEach } from './ask-about-each.ts'
 import { text } from './define-tool.ts'
 import { given, readChannel, readDeliveryMode, readFolder, required, TASK_FIELDS } from './job-input.ts'
 import { ONCE_AN_HOUR, ownTimeZone, readWishedSchedule } from './job-schedule.ts'
-import type { ToolContext, ToolHandler } from './tool-types.ts'
+import type { CallingBot, ToolContext, ToolHandler } from './tool-types.ts'
 
 export function registerJobTools(registry: ToolRegistry): void {
   for (const handler of [cronAddHandler, cronUpdateHandler, cronRemoveHandler, cronListHandler])
@@ -62,7 +62,7 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
     const { sessionId, bot, sshConnectionId, ipc } = context
     const [name, prompt] = [required(input, 'name'), required(input, 'prompt')]
     const schedule = readWishedSchedule(input.schedule, bot !== undefined)
-    if (bot) checkNumber(await listOwn(context), schedule)
+    await checkNumber(context, schedule)
     const { jobId, nextAt } = orThrow(
       await ipc.invoke('CronScheduler.addJob', {
         ...{ name, prompt, sessionId, schedule: { ...schedule, tz: schedule.tz || ownTimeZone() } },
@@ -76,7 +76,9 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
         deleteAfterRun: input.deleteAfterRun as boolean | undefined,
         maxIterations: input.maxIterations as number | undefined,
         // What is made in a chat is answered there: of which bot it is, no model decides.
-        ...(bot ? { pluginId: bot.id, pluginChatId: bot.chatId } : readChannel(input)),
+        ...(bot
+          ? { pluginId: bot.id, pluginChatId: bot.chatId, pluginSenderId: bot.senderId }
+          : readChannel(input)),
       }),
     )
     void useCronStore.getState().loadJobs()
@@ -102,9 +104,17 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
 
 const isRepeating = ({ schedule }: Pick<CronJob, 'schedule'>) => schedule.kind !== 'at'
 
-/** Of the jobs of a chat, before there is another one of that schedule. */
-function checkNumber(jobs: CronJob[], { kind }: CronSchedule): void {
-  const tooMany = (most: string) => new Error(`This chat has ${most} already. Remove one of them first.`)
+/** Before a chat has another one of that schedule. Whoever asks has no more of them in however many chats. */
+async function checkNumber(context: ToolContext, { kind }: CronSchedule, changedId?: string): Promise<void> {
+  const { bot } = context
+  if (!bot) return
+  const isHis = ({ pluginSenderId }: CronJob) =>
+    pluginSenderId !== undefined && pluginSenderId === bot.senderId
+  const jobs = (await listOfBot(bot, context)).filter(
+    (job) => job.id !== changedId && (job.pluginChatId === bot.chatId || isHis(job)),
+  )
+  const tooMany = (most: string) =>
+    new Error(`This chat, or this person in all chats, has ${most} already. Remove one of them first.`)
   if (jobs.length >= MOST_IN_CHAT) throw tooMany(`${MOST_IN_CHAT} jobs`)
   if (kind !== 'at' && jobs.filter(isRepeating).length >= MOST_REPEATING)
     throw tooMany(`${MOST_REPEATING} repeating jobs`)
@@ -142,8 +152,7 @@ const cronUpdateHandler: ToolHandler = {
     if (unknown) throw new Error(`A job has no "${unknown}". When it runs is all in "schedule".`)
     readDeliveryMode(patch.deliveryMode)
     if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule, context.bot !== undefined)
-    if (context.bot && patch.schedule && !isRepeating(job))
-      checkNumber((await listOwn(context)).filter(isRepeating), patch.schedule)
+    if (patch.schedule && !isRepeating(job)) await checkNumber(context, patch.schedule, jobId)
     if (patch.workingFolder) patch.workingFolder = readFolder(patch.workingFolder, context) ?? null
     // Nobody writes into other conversations from there.
     if (context.bot) for (const name of ['deliveryTarget', 'model'] as const) delete patch[name]
@@ -175,7 +184,7 @@ const cronRemoveHandler: ToolHandler = {
       deleted.job
     // Nobody was asked: with this it can be made again.
     const task = { name, schedule, prompt, agentId, model, workingFolder }
-    const removed = { ...task, deliveryMode, deliveryTarget }
+    const removed = { ...task, deliveryMode, deliveryTarget, ...tellMaker(deleted.job, context) }
     return JSON.stringify({ success: true, jobId, message: `Job ${jobId} removed.`, removed })
   },
 }
@@ -215,12 +224,16 @@ const cronListHandler: ToolHandler = {
 }
 
 /** Who writes in a bot's chat sees nothing of the jobs of others, nor of those that its owner has made there for himself. */
-async function listOwn({ bot, ipc }: ToolContext): Promise<CronJob[]> {
-  const jobs = orThrow(await ipc.invoke('CronScheduler.listJobs', {}))
+async function listOwn(context: ToolContext): Promise<CronJob[]> {
+  const { bot, ipc } = context
+  if (!bot) return orThrow(await ipc.invoke('CronScheduler.listJobs', {}))
   // Also those from before their conversation was deleted.
-  return bot
-    ? jobs.filter((job) => isOfChat(job) && job.pluginChatId === bot.chatId && job.pluginId === bot.id)
-    : jobs
+  return (await listOfBot(bot, context)).filter(({ pluginChatId }) => pluginChatId === bot.chatId)
+}
+
+async function listOfBot({ id }: CallingBot, { ipc }: ToolContext): Promise<CronJob[]> {
+  const jobs = orThrow(await ipc.invoke('CronScheduler.listJobs', {}))
+  return jobs.filter((job) => isOfChat(job) && job.pluginId === id)
 }
 
 async function findOwn(jobId: string, context: ToolContext): Promise<CronJob> {
