@@ -58,6 +58,7 @@ test('a patch sets what it names, clears what is null and keeps what is undefine
       plugin_id: null,
       external_chat_id: null,
       chat_person: null,
+      holds_chat: null,
       plan_id: null,
       provider_id: 'p',
       model_id: null,

@@ -1,6 +1,6 @@
 import { getPendingSessionMessages, replaceSessionPendingMessages } from '../../lib/agent/pending-messages.ts'
-import { stopRun } from '../../lib/agent/runs.ts'
-import { isAnsweringChat, listAtDesk } from '../../lib/agent/side.ts'
+import { isAnsweringChat, stopRun } from '../../lib/agent/runs.ts'
+import { listAtDesk } from '../../lib/agent/side.ts'
 import { readWholeSession } from '../../lib/session-export/whole-session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { usePlanStore } from '../../stores/plan-store.ts'

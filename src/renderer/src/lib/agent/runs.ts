@@ -3,7 +3,7 @@
  * stopped, or when its session goes. A stop takes effect within the call, so the next message can be sent at once,
  * while what the stopped run had begun winds down on its own.
  */
-import { blocksOf, type CutOffBlock } from '../../base/api/messages.ts'
+import { blocksOf, type CutOffBlock, type UnifiedMessage } from '../../base/api/messages.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
@@ -44,6 +44,15 @@ export function startRun(sessionId: string): Run {
   return run
 }
 
+/** That of the run under way. */
+function findAnswer(sessionId: string): UnifiedMessage | undefined {
+  const { streamingMessages, getSessionMessages } = useChatStore.getState()
+  return getSessionMessages(sessionId).findLast(({ id }) => id === streamingMessages[sessionId])
+}
+
+/** The run under way writes to the people of a bot's chat. */
+export const isAnsweringChat = (sessionId: string) => findAnswer(sessionId)?.source === 'bot'
+
 export function endRun({ sessionId, signal }: Run): void {
   const run = runs.get(sessionId)
   // One that was stopped has ended already, and the session may have a newer one.
@@ -57,8 +66,7 @@ export function endRun({ sessionId, signal }: Run): void {
 
 /** What went wrong stands in the answer, for the user to read. */
 function hasFailed(sessionId: string): boolean {
-  const { streamingMessages, getSessionMessages } = useChatStore.getState()
-  const answer = getSessionMessages(sessionId).findLast(({ id }) => id === streamingMessages[sessionId])
+  const answer = findAnswer(sessionId)
   return answer !== undefined && blocksOf(answer).some(({ type }) => type === 'failure')
 }
 

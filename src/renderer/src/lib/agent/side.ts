@@ -3,7 +3,6 @@ import type { PluginSessionTask } from '#shared/services/bots.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
-import { useChatStore } from '../../stores/chat-store.ts'
 
 /** For whom agents work: the people of a bot's chat, who may be anybody, or whoever sits at the desk, in front of the window. */
 export type Side = 'chat' | 'desk'
@@ -39,11 +38,4 @@ export function listAtDesk({ pluginId }: Session, messages: UnifiedMessage[]): U
   if (pluginId === undefined) return messages
   const said = new Set(keepChatMessages(messages, isToolResults))
   return messages.filter((message) => !said.has(message))
-}
-
-/** The run under way writes to the people of the chat. */
-export function isAnsweringChat(sessionId: string): boolean {
-  const { streamingMessages, getSessionMessages } = useChatStore.getState()
-  const answer = getSessionMessages(sessionId).findLast(({ id }) => id === streamingMessages[sessionId])
-  return answer?.source === 'bot'
 }
