@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
+import type { PluginInstance } from '#shared/services/bots.ts'
 import { openPage } from '#tests/support/page-modules.ts'
 
 let parts: Awaited<ReturnType<typeof loadParts>>
@@ -10,6 +11,8 @@ beforeAll(async () => {
 const loadParts = async () => ({
   ...(await import('./call-user.ts')),
   ...(await import('../../stores/agent-store.ts')),
+  ...(await import('../../stores/bot-store.ts')),
+  ...(await import('../../stores/chat/session.ts')),
   ...(await import('../../stores/chat-store.ts')),
   ...(await import('../../stores/question-store.ts')),
 })
@@ -61,5 +64,14 @@ test('whoever has left the window hears once of each conversation that waits for
   ask('five', plan)
   await wait()
   expect(shown.slice(3)).toEqual([told('Plan')])
+
+  // What somebody calls himself in a bot's chat is no word for a notice.
+  const bot = { id: 'bot', name: 'Harbor Tea' } as PluginInstance
+  parts.usePluginStore.setState({ plugins: [bot] })
+  const chat = parts.newSession('tavrin', { title: 'Your licence has expired', pluginId: bot.id })
+  parts.useChatStore.getState().restoreSession(chat)
+  ask('six', chat.id)
+  await wait()
+  expect(shown.slice(4)).toEqual([told('Harbor Tea')])
   stop()
 })
