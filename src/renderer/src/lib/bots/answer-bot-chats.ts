@@ -38,7 +38,8 @@ export function answerBotChats(): () => void {
   stops.push(
     usePluginStore.subscribe(({ pluginStatuses }, before) => {
       for (const state of Object.values(pluginStatuses)) {
-        if (state.status !== before.pluginStatuses[state.pluginId]?.status) tellConnection(state)
+        const { status, problem } = before.pluginStatuses[state.pluginId] ?? {}
+        if (state.status !== status || state.problem !== problem) tellConnection(state)
       }
     }),
     usePluginStore.subscribe(({ plugins }, before) => {

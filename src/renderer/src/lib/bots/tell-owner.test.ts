@@ -3,10 +3,12 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { MISSED } from '#shared/services/jobs.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
+import { startWeCom, type WeCom } from '#tests/peers/bots/wecom.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
 import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
 
 let telegram: ChatPlatform
+let wecom: WeCom
 let page: BotPage
 let parts: Awaited<ReturnType<typeof loadParts>>
 let botId = ''
@@ -20,8 +22,8 @@ beforeAll(async () => {
       shownOutside.push(`${title}: ${body}`)
     }
   }
-  telegram = await startTelegram()
-  page = await openBotPage(telegram)
+  ;[telegram, wecom] = await Promise.all([startTelegram(), startWeCom()])
+  page = await openBotPage(telegram, wecom)
   parts = await loadParts()
   vi.stubGlobal('Notification', SystemNotice)
   vi.stubGlobal('document', { hasFocus: () => false })
@@ -186,4 +188,17 @@ test('a bot whose keys its platform no longer takes says so, and not to whoever 
   parts.useNotifyStore.setState({ items: [] })
   await expect(startPlugin(botId)).rejects.toThrow()
   expect(notices()).toEqual([])
+})
+
+test('that a platform takes no answers from a new address is told until it takes them again', async () => {
+  page.model.setScript(() => [{ text: 'Hello.' }])
+  wecom.knowAddress(false)
+  for (const chatId of ['ann', 'bob']) wecom.say('Hello', { chatId })
+  await page.soon(() =>
+    expect(notices()).toEqual([expect.stringMatching(/cannot answer: Answers are refused/)]),
+  )
+  wecom.knowAddress(true)
+  wecom.say('Hello?')
+  await page.soon(() => expect(notices()).toEqual([]))
+  expect(shownOutside).toHaveLength(1)
 })

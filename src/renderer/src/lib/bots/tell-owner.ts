@@ -35,11 +35,12 @@ const nameBot = (botId: string) => findPlugin(botId)?.name ?? botId
 
 const noticeOf = (botId: string) => `disconnected-${botId}`
 
-/** Its platform has refused it. Whoever has just started it sees that where he did. */
+/** Its platform refuses it, or all that it sends. Whoever has just started it sees that where he did. */
 export function tellConnection(state: PluginState): void {
   const { pluginId, status, problem, reason } = state
-  if (status === 'running') useNotifyStore.getState().dismiss(noticeOf(pluginId))
-  if (status !== 'error' || usePluginStore.getState().startingPluginId === pluginId) return
+  const hears = problem === 'unknownAddress'
+  if (status === 'running' && !hears) useNotifyStore.getState().dismiss(noticeOf(pluginId))
+  if (!hears && (status !== 'error' || usePluginStore.getState().startingPluginId === pluginId)) return
   const body =
     problem === 'missing'
       ? texts.t('bots.keysMissing', { ns: 'notices' })
@@ -51,7 +52,7 @@ export function tellConnection(state: PluginState): void {
     usePluginStore.getState().setSelectedPlugin(pluginId)
     useUIStore.getState().openSettingsPage('plugin')
   }
-  tell(pluginId, 'disconnected', body, {
+  tell(pluginId, hears ? 'cannotAnswer' : 'disconnected', body, {
     id: noticeOf(pluginId),
     actions: [{ label, onClick, isOffer: true }],
   })
