@@ -81,7 +81,7 @@ test('a run that reads more than anybody needs for it is ended', async () => {
   let asked = 0
   page.model.setScript((): Step[] => {
     asked++
-    return [{ usage: { input: 150_000, output: 1 } }, { tool: 'LS', input: {} }]
+    return [{ usage: { input: 300_000, output: 1 } }, { tool: 'LS', input: {} }]
   })
   const maker = { pluginId: page.botIds[0] ?? '', pluginChatId: '43', madeBy: 'chat' as const }
   const job = {

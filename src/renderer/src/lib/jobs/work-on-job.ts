@@ -47,7 +47,7 @@ type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFold
 const places = new Map<string, ConcurrencyLimiter>()
 const MOST_AT_ONCE = 3
 /** For one run of what people of a chat have planned, who can have the longest files written and read. */
-const MOST_TOKENS = 200_000
+const MOST_TOKENS = 500_000
 
 /** Fails with the reason when it cannot begin. */
 export function workOnJob(...given: Parameters<typeof work>): Promise<Outcome> {
