@@ -11,9 +11,11 @@ export function tellLanguage(office, kind, texts, before, language) {
   const after = texts.map(({ pieces }) => pieces.join(''))
   const isRight = isFromRight(after.join(' '))
   const isTurned = isRight !== isFromRight(before.join(' '))
-  const changed = texts.filter(({ paragraph }, index) => paragraph && after[index] !== before[index])
+  // The texts of diagrams are none of Word's own.
+  const isOwn = ({ part }) => part && !(kind === 'docx' && part.includes('/diagrams/'))
+  const changed = texts.filter((text, index) => isOwn(text) && after[index] !== before[index])
   const fromRight = changed.filter(({ pieces }) => isFromRight(pieces.join('')))
-  const parts = [...new Set(texts.flatMap(({ part }) => part ?? []))]
+  const parts = [...new Set(texts.filter(isOwn).map(({ part }) => part))]
   if (kind === 'pptx') {
     if (isTurned) for (const part of parts) directSlide(office, part, isRight, true)
     else if (!isRight)

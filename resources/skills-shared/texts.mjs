@@ -23,6 +23,9 @@ const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]     
        node texts.mjs replace FILE CHANGES.json --out NEW_FILE          CHANGES.json: { "old text": "new text", … }
          [--parts]                                                   also within longer words and numbers`
 
+/** What is made of them is a file of the usual kind. */
+const TEMPLATES = { dotx: 'docx', potx: 'pptx', xltx: 'xlsx' }
+
 const SHOWN_RESULTS = 20
 
 run(
@@ -39,7 +42,8 @@ run(
     },
   },
   async (options, [action, path, ...lists]) => {
-    const kind = extname(path).slice(1).toLowerCase()
+    const ending = extname(path).slice(1).toLowerCase()
+    const kind = TEMPLATES[ending] ?? ending
     if (!['docx', 'pptx', 'xlsx'].includes(kind))
       throw new Refusal(`${path} is no .docx, .pptx or .xlsx file.`)
     if (action === 'list' && lists.length)

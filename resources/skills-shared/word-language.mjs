@@ -10,12 +10,19 @@ const wordsOf = (element) => [...findDeep(element, 't')].map(textOf).join(' ')
  * of the whole, which what has no words takes.
  */
 export function directTexts(root, around) {
+  for (const box of [root, ...findDeep(root, 'txbxContent')]) directBlocks(box, around)
+  // Where a text stands in columns, the first of them is at the right.
+  for (const section of findDeep(root, 'sectPr'))
+    if (around || find(section, 'bidi')) put(section, 'sectPr', 'bidi', around ? {} : { 'w:val': '0' })
+}
+
+function directBlocks(root, around) {
   let list
   for (const [index, child] of root.children.entries()) {
     if (typeof child === 'string') continue
     if (!isNamed(child, 'p')) {
       if (isNamed(child, 'tbl')) directTable(child, around)
-      else directTexts(child, around)
+      else directBlocks(child, around)
       list = undefined
     } else if (isEntry(child)) {
       if (list === undefined) {
@@ -59,6 +66,8 @@ const ORDER = {
   tblPr: 'tblStyle tblpPr tblOverlap bidiVisual tblStyleRowBandSize tblStyleColBandSize tblW jc',
   pPr: 'pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs suppressAutoHyphens kinsoku wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc',
   rPr: 'rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish webHidden color spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang',
+  sectPr:
+    'headerReference footerReference footnotePr endnotePr type pgSz pgMar paperSrc pgBorders lnNumType pgNumType cols formProt vAlign noEndnote titlePg textDirection bidi',
 }
 
 /** Sets one of the settings of an element, which are in its child `kind`. */
@@ -68,6 +77,10 @@ function set(element, kind, name, attributes = {}) {
     settings = make(kind)
     element.children.unshift(settings)
   }
+  put(settings, kind, name, attributes)
+}
+
+function put(settings, kind, name, attributes = {}) {
   const order = ORDER[kind].split(' ')
   const before = order.slice(0, order.indexOf(name))
   settings.children = settings.children.filter((child) => !isNamed(child, name))

@@ -764,15 +764,15 @@ const CASES: Case[] = [
     ],
   },
   {
-    name: 'boxes and lists of older forms are filled in',
+    name: 'boxes and lists of older forms are filled in, also of templates',
     files: {
-      'a.docx': OLD_FORM,
+      'a.dotx': OLD_FORM,
       'new.json': '{ "document 1": ["I am ", "☒"], "document 2": ["I am ", "Club"] }',
       'wrong.json': '{ "document 2": ["I am ", "Firm"] }',
     },
     commands: [
-      ['word-documents/shared/texts.mjs', 'list', 'a.docx', '--out', 'texts.json'],
-      ['word-documents/shared/texts.mjs', 'apply', 'a.docx', 'new.json', '--out', 'b.docx'],
+      ['word-documents/shared/texts.mjs', 'list', 'a.dotx', '--out', 'texts.json'],
+      ['word-documents/shared/texts.mjs', 'apply', 'a.dotx', 'new.json', '--out', 'b.docx'],
     ],
     look: async () => [
       JSON.parse(await text('texts.json')),
@@ -780,7 +780,7 @@ const CASES: Case[] = [
       await use([
         'word-documents/shared/texts.mjs',
         'apply',
-        'a.docx',
+        'a.dotx',
         'wrong.json',
         '--out',
         'c.docx',
