@@ -14,6 +14,7 @@ import { composerOf } from '../support/browser.ts'
 import { copyApplication } from '../support/copied-application.ts'
 import { type Display, startDisplay } from '../support/display.ts'
 import { listen } from '../support/listen.ts'
+import { AS_MAC } from '../support/mac.ts'
 import { SOON } from '../support/soon.ts'
 import { processesOf, startInWindow, type WindowedApplication } from '../support/window.ts'
 
@@ -345,12 +346,11 @@ test('what a Mac brings to the browser of the window goes on to the own one of t
     'chrome',
     `case "$*" in *--user-data-dir=*) exec ${real} --remote-debugging-port=0 "$@";; esac; echo "own $*" >> '${log}'`,
   )
-  const isMac = `Object.defineProperty(process, 'platform', { value: 'darwin' })`
   const onMac = await startInWindow(ownHome, {
+    ...AS_MAC,
     DISPLAY: screen.name,
     PATH: `${ownHome}:${process.env.PATH}`,
     CHROMIUM_PATH: join(ownHome, 'chrome'),
-    NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(isMac)}`,
   })
   onTestFinished(async () => {
     onMac.process.kill('SIGKILL')

@@ -12,7 +12,7 @@ const WAIT_FOR_THE_END = `
   mark=$1; shift
   while read -r list; do living=$list; done
   # The usual end: nothing is left, and no further program has to start.
-  if [ ! "$living" ] && [ -d /proc/1 ] && ! grep -qs "$mark" /proc/[0-9]*/environ; then exit; fi
+  if [ ! "$living" ] && ! grep -qs "$mark" /proc/[0-9]*/environ; then exit; fi
   # An update may have taken the program away.
   "$@" "$mark" $living || kill -KILL $(printf ' -%s' $living)`
 const LEFT_BEHIND = fileURLToPath(new URL('./left-behind.ts', import.meta.url))

@@ -10,7 +10,7 @@ export interface SystemProcess {
   session: number
   /** It still takes signals until its parent has noticed, and some parents are slow. */
   hasEnded: boolean
-  /** Empty where the system shows it to nobody, as macOS does for its own programs. */
+  /** Empty on a Mac: there `open` hands it on to the programs in which the user works, so it does not tell whose they are. */
   environment: string
 }
 
@@ -90,22 +90,20 @@ function readEntry(path: string): string {
 }
 
 async function askPs(): Promise<SystemProcess[]> {
-  const columns = ['pid=', 'ppid=', 'pgid=', 'sess=', 'stat=', 'command='].flatMap((column) => ['-o', column])
-  const { stdout } = await promisify(execFile)('ps', ['-A', '-E', '-ww', ...columns], {
-    maxBuffer: 256 * 1024 * 1024,
-  })
+  const columns = ['pid=', 'ppid=', 'pgid=', 'sess=', 'stat='].flatMap((column) => ['-o', column])
+  const { stdout } = await promisify(execFile)('ps', ['-A', ...columns])
   return stdout
     .trim()
     .split('\n')
     .map((row) => {
-      const [id, parent, group, session, state = '', ...environment] = row.trim().split(/\s+/)
+      const [id, parent, group, session, state = ''] = row.trim().split(/\s+/)
       return {
         id: Number(id),
         parent: Number(parent),
         group: Number(group),
         session: Number(session),
         hasEnded: state.startsWith('Z'),
-        environment: environment.join(' '),
+        environment: '',
       }
     })
 }

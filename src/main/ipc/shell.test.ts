@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test as testAnywhere } from 'vitest'
 import { type Application, connect, startApplication } from '#tests/support/application.ts'
+import { AS_MAC } from '#tests/support/mac.ts'
 import { SOON } from '#tests/support/soon.ts'
 
 /** Other tests may keep the machine busy. */
@@ -205,12 +206,15 @@ test.concurrent.for([
   ['quits', 'SIGTERM'],
   ['crashes', 'SIGSEGV'],
   ['is killed', 'SIGKILL'],
-] as const)('nothing is left of any command when the host %s', async ([_name, signal], { expect }) => {
-  const host = await startApplication()
+  ['quits on a Mac', 'SIGTERM', AS_MAC],
+] as const)('nothing is left of any command when the host %s', async ([_name, signal, env], { expect }) => {
+  const host = await startApplication(env && { env })
   const sleep = nextSleep()
   void host.invoke('ShellService.execCommand', { command: `${sleep}; echo x` }).catch(() => undefined)
   await host.invoke('ShellService.execCommand', { command: `${sleep} >/dev/null 2>&1 &` })
-  await host.invoke('ShellService.execCommand', { command: `setsid --fork ${sleep} >/dev/null 2>&1` })
+  // No Mac has this program.
+  if (!env)
+    await host.invoke('ShellService.execCommand', { command: `setsid --fork ${sleep} >/dev/null 2>&1` })
   await host.invoke('ProcessManager.spawnProcess', { command: `trap '' TERM; ${sleep}; ${sleep}` })
   await expect.poll(() => living(sleep).length, SOON).toBeGreaterThan(4)
   host.process.kill(signal)
