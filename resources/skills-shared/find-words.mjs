@@ -12,10 +12,10 @@ const asTyped = (text) =>
 /** Languages without blanks between words, or with endings that are written like words: each letter may begin one. */
 const RUN_ON = ['Han', 'Hira', 'Kana', 'Hang', 'Thai', 'Laoo', 'Khmr', 'Mymr']
 const LETTER = `[[\\p{L}\\p{M}\\p{N}]--[${RUN_ON.map((script) => `\\p{scx=${script}}`).join('')}]]`
-const HYPHEN = '[\\-\\u00ad‐‑]'
+const HYPHEN = '[_\\-\\u00ad‐‑]'
 const BLANK = '[ \\u00a0\\u2009\\u202f]'
 
-/** Places within a word or a number: "Berg|mann", "e-|mail", "1.|100", "1 |100". */
+/** Places within a word or a number: "Berg|mann", "e-|mail", "FIRST_|NAME", "1.|100", "1 |100". */
 const WITHIN = new RegExp(
   [
     `(?<=${LETTER})(?=${LETTER})`,
