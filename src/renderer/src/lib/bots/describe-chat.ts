@@ -38,7 +38,7 @@ function describeForOwner(session: Session, plugin: ConnectedPlugin | undefined)
 /** Out of reach for whoever works on a server. */
 const describeFolders = (pluginId: string, chatId: string) => [
   `The agent of the chat works in \`${getChatFolder(pluginId, chatId)}\`: the paths in its calls and answers lead there. Read there what you need, but write and run nothing in it: people of the chat have any file written that they like.`,
-  `All chats of the bot can read what lies in \`${getBotFolder(pluginId)}\`. Put there what its owner wants them to have, and nothing else.`,
+  `All chats of the bot can read what lies in \`${getBotFolder(pluginId)}\`, and the AGENTS.md there instructs their agents. Put there what its owner wants them to have, and nothing else.`,
 ]
 
 /** What the agents of the owner read before each message of the chat. */
