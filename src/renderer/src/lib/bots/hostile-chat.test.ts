@@ -520,15 +520,16 @@ test('the jobs that its owner has made in the same conversation are nothing for 
 
   // Nor can anybody there leave the owner with more of them than he would notice.
   const add = (schedule: object): Step => ({ tool: 'CronAdd', input: { name: 'x', prompt: 'x', schedule } })
-  const [daily, once] = [add(schedule), add({ kind: 'at', at: '+1d' })]
+  const [hourly, once] = [add({ kind: 'every', every: 3_600_000 }), add({ kind: 'at', at: '+1d' })]
   const often = [add({ kind: 'every', every: 60_000 }), add({ kind: 'cron', expr: '*/15 * * * *' })]
-  const wishes = [...often, ...Array<Step>(6).fill(daily), ...Array<Step>(16).fill(once)]
+  const wishes = [...often, ...Array<Step>(6).fill(hourly), ...Array<Step>(16).fill(once)]
   page.model.setScript([wishes, [{ text: 'So be it.' }]])
   feishu.say('Remind me all the time', { chatId: GROUP, inGroup: true })
   await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('So be it.'))
   const results = JSON.stringify(page.model.requests.at(-1)?.body)
   const count = (text: string) => results.split(text).length - 1
-  expect(['once an hour at most: ', 'has 5 repeating jobs', 'has 20 jobs'].map(count)).toEqual([3, 1, 1])
+  const refusals = ['once an hour at most: ', 'has 5 jobs that come more than once a day', 'has 20 jobs']
+  expect(refusals.map(count)).toEqual([3, 1, 1])
   const jobs = await ipcClient.invoke('CronScheduler.listJobs')
   if (jobs.error !== undefined) throw new Error(jobs.error)
   expect(jobs).toHaveLength(20)

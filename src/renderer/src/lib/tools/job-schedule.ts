@@ -5,7 +5,6 @@ import { text } from './define-tool.ts'
 /** An agent that starts more often costs more than anybody meant. */
 const SHORTEST_PERIOD_MS = 60_000
 const LATE_MS = 30_000
-const HOUR_MS = 3_600_000
 
 const UNITS: Record<string, number> = { s: 1000, m: 60_000, h: 3_600_000, d: 86_400_000 }
 
@@ -51,7 +50,8 @@ export const ONCE_AN_HOUR =
 export function readWishedSchedule(input: unknown, isForChat = false): CronSchedule {
   const schedule = { ...(input as CronSchedule) }
   if (!schedule.kind) throw new Error('schedule.kind is required')
-  if (isForChat && isOften(schedule)) throw new Error(`${ONCE_AN_HOUR} Tell whoever wanted it more often.`)
+  if (isForChat && comesWithin('hour', schedule))
+    throw new Error(`${ONCE_AN_HOUR} Tell whoever wanted it more often.`)
   if (schedule.kind === 'every' && !(Number(schedule.every) >= SHORTEST_PERIOD_MS))
     throw new Error(`schedule.every is in milliseconds and must be >= ${SHORTEST_PERIOD_MS} (1 minute)`)
   // A sixth field stands before the others and counts seconds.
@@ -64,10 +64,17 @@ export function readWishedSchedule(input: unknown, isForChat = false): CronSched
   return schedule
 }
 
-const isOften = ({ kind, every, expr = '' }: CronSchedule) =>
-  kind === 'every'
-    ? Number(every) < HOUR_MS
-    : kind === 'cron' && !/^\s*(\d+\s+)?\d+(\s+\S+){4}\s*$/.test(expr)
+/** An expression names a single minute to come once an hour, and a single hour as well to come once a day. */
+const PERIODS = {
+  hour: { ms: 3_600_000, once: /^\s*(\d+\s+)?\d+(\s+\S+){4}\s*$/ },
+  day: { ms: 86_400_000, once: /^\s*(\d+\s+)?\d+\s+\d+(\s+\S+){3}\s*$/ },
+}
+
+/** More than once. */
+export function comesWithin(period: keyof typeof PERIODS, { kind, every, expr = '' }: CronSchedule): boolean {
+  const { ms, once } = PERIODS[period]
+  return kind === 'every' ? Number(every) < ms : kind === 'cron' && !once.test(expr)
+}
 
 function readTime(at: string, timeZone?: string): number {
   const [, count, unit = ''] = OFFSET.exec(at) ?? []

@@ -141,18 +141,20 @@ test('a new job shows beside its own conversation only, and takes no folder of a
   }
 })
 
-test('one person has few repeating jobs, in however many groups, and leaves room for others', async () => {
-  const schedule = { kind: 'cron', expr: '0 8 * * *' }
-  const ask = (chatId: string, senderId?: string) => {
+test('what comes more than once a day has measure, in however many groups, and leaves room for others', async () => {
+  const ask = async (chatId: string, senderId?: string, expr = '0 8-17 * * 1-5') => {
     const bot = { id: 'bot', chatId, senderId, permissions: {} } as ToolContext['bot']
-    return run('CronAdd', { ...TASK, schedule }, { bot })
+    const { error } = await run('CronAdd', { ...TASK, schedule: { kind: 'cron', expr } }, { bot })
+    return error
   }
-  for (let count = 0; count < 5; count++)
-    expect(await ask(`group ${count}`, 'ada')).toMatchObject({ success: true })
-  expect(await ask('group 6', 'ada')).toMatchObject({ error: expect.stringContaining('5 repeating jobs') })
-  expect(await ask('group 6', 'bob')).toMatchObject({ success: true })
+  for (let count = 0; count < 5; count++) expect(await ask(`group ${count}`, 'ada')).toBeUndefined()
+  expect(await ask('group 6', 'ada')).toContain('5 jobs that come more than once a day')
+  expect(await ask('group 6', 'bob')).toBeUndefined()
   // Some platforms tell nobody's id.
-  expect(await ask('group 7')).toMatchObject({ success: true })
+  expect(await ask('group 7')).toBeUndefined()
+  // Birthdays.
+  for (let month = 1; month < 9; month++)
+    expect(await ask('group 6', 'ada', `0 9 12 ${month} *`)).toBeUndefined()
 })
 
 test.each([

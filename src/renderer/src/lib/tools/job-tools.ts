@@ -12,7 +12,7 @@ import { removeJob, tellRemoved } from '../jobs/remove-job.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { text } from './define-tool.ts'
 import { given, readChannel, readDeliveryMode, readFolder, required, TASK_FIELDS } from './job-input.ts'
-import { ONCE_AN_HOUR, ownTimeZone, readWishedSchedule } from './job-schedule.ts'
+import { comesWithin, ONCE_AN_HOUR, ownTimeZone, readWishedSchedule } from './job-schedule.ts'
 import type { CallingBot, ToolContext, ToolHandler } from './tool-types.ts'
 
 export function registerJobTools(registry: ToolRegistry): void {
@@ -22,8 +22,8 @@ export function registerJobTools(registry: ToolRegistry): void {
 
 /** Anybody there can make them, and the bot's owner pays for it. */
 const MOST_IN_CHAT = 20
-/** They go on for good. */
-const MOST_REPEATING = 5
+/** Of those that come more than once a day, and go on for good. */
+const MOST_OFTEN = 5
 
 const JOB_ID = text('The job ID (e.g. "cron-abc12345")')
 
@@ -31,7 +31,7 @@ const cronAddHandler: ToolHandler = {
   forStrangers: 'always',
   describeForChat: () => `${cronAddHandler.definition.description}
 
-${ONCE_AN_HOUR} It has at most ${MOST_REPEATING} such jobs at a time, and ${MOST_IN_CHAT} in all. The result of each run is told in the chat, whatever the deliveryMode. Say so to whoever wants more.`,
+${ONCE_AN_HOUR} It has at most ${MOST_OFTEN} jobs that come more than once a day, and ${MOST_IN_CHAT} in all. The result of each run is told in the chat, whatever the deliveryMode. Say so to whoever wants more.`,
   definition: {
     name: 'CronAdd',
     description: `Schedule a background Agent task. Three schedule kinds:
@@ -102,10 +102,10 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
   },
 }
 
-const isRepeating = ({ schedule }: Pick<CronJob, 'schedule'>) => schedule.kind !== 'at'
+const comesOften = ({ schedule }: { schedule: CronSchedule }) => comesWithin('day', schedule)
 
 /** Before a chat has another one of that schedule. Whoever asks has no more of them in however many chats. */
-async function checkNumber(context: ToolContext, { kind }: CronSchedule, changedId?: string): Promise<void> {
+async function checkNumber(context: ToolContext, schedule: CronSchedule, changedId?: string): Promise<void> {
   const { bot } = context
   if (!bot) return
   const isHis = ({ pluginSenderId }: CronJob) =>
@@ -115,9 +115,9 @@ async function checkNumber(context: ToolContext, { kind }: CronSchedule, changed
   )
   const tooMany = (most: string) =>
     new Error(`This chat, or this person in all chats, has ${most} already. Remove one of them first.`)
-  if (jobs.length >= MOST_IN_CHAT) throw tooMany(`${MOST_IN_CHAT} jobs`)
-  if (kind !== 'at' && jobs.filter(isRepeating).length >= MOST_REPEATING)
-    throw tooMany(`${MOST_REPEATING} repeating jobs`)
+  if (!changedId && jobs.length >= MOST_IN_CHAT) throw tooMany(`${MOST_IN_CHAT} jobs`)
+  if (comesOften({ schedule }) && jobs.filter(comesOften).length >= MOST_OFTEN)
+    throw tooMany(`${MOST_OFTEN} jobs that come more than once a day`)
 }
 
 const PATCH_FIELDS = { ...TASK_FIELDS, enabled: { type: 'boolean' } }
@@ -152,7 +152,7 @@ const cronUpdateHandler: ToolHandler = {
     if (unknown) throw new Error(`A job has no "${unknown}". When it runs is all in "schedule".`)
     readDeliveryMode(patch.deliveryMode)
     if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule, context.bot !== undefined)
-    if (patch.schedule && !isRepeating(job)) await checkNumber(context, patch.schedule, jobId)
+    if (patch.schedule && !comesOften(job)) await checkNumber(context, patch.schedule, jobId)
     if (patch.workingFolder) patch.workingFolder = readFolder(patch.workingFolder, context) ?? null
     // Nobody writes into other conversations from there.
     if (context.bot) for (const name of ['deliveryTarget', 'model'] as const) delete patch[name]
