@@ -52,7 +52,13 @@ function fill(cell, text) {
     ...cell,
     attributes: {},
     children: [
-      ...findAll(cell, 'tcPr'),
+      ...findAll(cell, 'tcPr').map((each) => ({
+        ...each,
+        // A cell that is joined with those above goes on in the new row, unless there is something to say.
+        children: each.children.flatMap((child) =>
+          isNamed(child, 'vMerge') ? (text ? [] : { ...child, attributes: {} }) : child,
+        ),
+      })),
       made('p', [...findAll(paragraph, 'pPr'), ...(text ? [made('r', content)] : [])]),
     ],
   }

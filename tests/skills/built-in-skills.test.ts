@@ -174,6 +174,22 @@ const OLD_FORM = packOffice({
     .join('')}</w:body></w:document>`,
 })
 
+/** A table whose first cell goes over two rows. */
+const JOINED = packOffice({
+  '[Content_Types].xml': '<Types/>',
+  '_rels/.rels':
+    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
+  'word/document.xml': `<w:document xmlns:w="w"><w:body><w:tbl>${[
+    ['<w:vMerge w:val="restart"/>', 'Plan', 'Ann'],
+    ['<w:vMerge/>', '', 'Bob'],
+  ]
+    .map(
+      ([merge, topic, name]) =>
+        `<w:tr><w:tc><w:tcPr>${merge}</w:tcPr><w:p><w:r><w:t>${topic}</w:t></w:r></w:p></w:tc><w:tc><w:p><w:r><w:t>${name}</w:t></w:r></w:p></w:tc></w:tr>`,
+    )
+    .join('')}</w:tbl></w:body></w:document>`,
+})
+
 /** A diagram, and the drawing of itself that it keeps. */
 const DIAGRAM = packOffice({
   '[Content_Types].xml': '<Types/>',
@@ -820,6 +836,24 @@ const CASES: Case[] = [
       'Items\n\n| **What** | **Price** |\n| --- | --- |\n| *Desk* | **240** |\n| *Lamp* | **90** |\n| *Chair* | **50** |\n| Total | 380 |\n',
       5,
       expect.stringContaining('each a list of 2 texts'),
+    ],
+  },
+  {
+    name: 'a new row belongs to the joined cell above it, unless it has a text of its own there',
+    files: { 'a.docx': JOINED, 'rows.json': '{ "below document 4": [["", "Cem"], ["Costs", "Dora"]] }' },
+    commands: [['word-documents/shared/texts.mjs', 'apply', 'a.docx', 'rows.json', '--out', 'b.docx']],
+    look: async () =>
+      (await officePart('b.docx', '/word/document.xml')).match(/<w:vMerge[^>]*>|(?<=<w:t[^>]*>)[^<]+/g),
+    expected: [
+      '<w:vMerge w:val="restart"/>',
+      'Plan',
+      'Ann',
+      '<w:vMerge/>',
+      'Bob',
+      '<w:vMerge/>',
+      'Cem',
+      'Costs',
+      'Dora',
     ],
   },
   {
