@@ -275,7 +275,10 @@ test('what was due while the application was closed is told, and periods go on w
 
 test('of a job that is missed day after day, only the last time is told', async () => {
   let page = await host.openPage()
-  const jobId = await page.add({ schedule: { kind: 'cron', expr: '0 8 * * *' } })
+  const schedule = { kind: 'cron' as const, expr: '0 8 * * *' }
+  const jobId = await page.add({ schedule })
+  // Somebody in a chat wants to hear of news alone.
+  await page.add({ schedule, madeBy: 'chat', deliveryMode: 'none' })
   for (const day of ['02', '03', '04']) {
     page.close()
     await host.stop()

@@ -28,6 +28,11 @@ const SET_BACK_MS = 600_000
 const MOST_STARTED_BY_HAND = 2
 /** Who has blocked a bot, or left its group, needs no reminders, and its owner would pay for them for good. */
 const MOST_LOST = 3
+/**
+ * Who wants to hear of news alone hears now and then of a job that has none, in a chat: else nobody would notice what it costs,
+ * or that the chat is gone. Of one that runs each hour, that is once a day.
+ */
+const MOST_QUIET = 24
 /** One-time jobs that stay with what they have told. Users and agents read them all in the list of jobs. */
 const MOST_OVER = 50
 
@@ -88,7 +93,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     const { id, kind, deleteAfterRun } = job
     const run = active.get(id)
     if (kind === 'at' || (deleteAfterRun && !run)) armed.delete(id)
-    else arm({ ...job, lastFiredAt: now }, now)
+    else arm({ ...job, lastFiredAt: now, fireCount: job.fireCount + 1 }, now)
     if (!run) return begin(job, deleteAfterRun)
     console.warn(`[CronScheduler] Job ${id} is already running, skipping fire`)
     // Begun by hand shortly before the job's only time, it is its only run.
@@ -125,11 +130,13 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     }
   }
 
-  const noteMissed = (jobId: string, dueAt: number) => {
+  const noteMissed = ({ id: jobId, madeBy, deliveryMode }: StoredJob, dueAt: number) => {
     missed.set(jobId, dueAt)
     // An earlier start has told it.
     if (store.listRuns(1, jobId)[0]?.startedAt === dueAt) return
-    const run = { ...missedRun(jobId, dueAt), result: 'unread' as const }
+    // Who wants to hear of news alone has not missed any.
+    const isQuiet = madeBy === 'chat' && deliveryMode === 'none'
+    const run = { ...missedRun(jobId, dueAt), ...(!isQuiet && { result: 'unread' as const }) }
     const put = () => {
       store.forgetMissed(jobId)
       store.putRun(run)
@@ -174,7 +181,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
           const last = timesOf(job).last(now)
           const isPending = armed.get(job.id)?.dueAt === last
           if (last && !isPending && last > Math.max(job.updatedAt, job.lastFiredAt ?? 0))
-            noteMissed(job.id, last)
+            noteMissed(job, last)
         } catch (error) {
           console.warn(`[CronScheduler] Failed to schedule job ${job.id} (${job.kind}):`, error)
         }
@@ -291,8 +298,9 @@ const attempt = (change: () => void, failure: string) => tryToStore(change, `[Cr
 function toFired(job: StoredJob, isByHand = false): CronFiredEvent {
   const { id: jobId, name, prompt, agentId, model, workingFolder, sessionId } = job
   const { deliveryTarget, maxIterations, pluginId, pluginChatId, madeBy } = job
-  // What is planned in a chat is told there each time: nobody else would notice what it costs.
-  const deliveryMode = madeBy === 'chat' ? 'desktop' : job.deliveryMode
+  // Once that did not arrive, the next ones tell whether anything does.
+  const isTold = madeBy === 'chat' && ((job.fireCount + 1) % MOST_QUIET === 0 || store.hasLost(jobId, 1))
+  const deliveryMode = isTold ? 'desktop' : job.deliveryMode
   const task = { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations }
   const isAwaited = isByHand || job.kind === 'at' || job.deleteAfterRun
   return { jobId, isAwaited, ...task, sessionId, pluginId, pluginChatId, madeBy } as CronFiredEvent

@@ -3,6 +3,7 @@ import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DeletedJob } from '#shared/services/jobs.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
@@ -43,38 +44,40 @@ const listJobs = async () => {
   return jobs
 }
 
-test('each hour it is told in the chat what came of it, and for a chat that is gone it ends', async () => {
-  const asked: Record<string, number> = { Look: 0, Call: 0 }
+test('each hour it is told in the chat what came of it, or only now and then, and for a chat that is gone it ends', async () => {
+  const asked: Record<string, number> = { Look: 0, Call: 0, Watch: 0, Guard: 0 }
   page.model.setScript(({ body }): Step[] => {
-    const name = JSON.stringify(body).includes('Look again') ? 'Look' : 'Call'
+    const name = Object.keys(asked).find((name) => JSON.stringify(body).includes(`${name} again`)) ?? ''
     return [{ text: `${name} ${++(asked[name] as number)}` }]
   })
-  const maker = { pluginId: page.botIds[0] ?? '', madeBy: 'chat' as const, deliveryMode: 'none' as const }
-  const schedule = { kind: 'every' as const, every: MINUTE }
-  for (const [prompt, pluginChatId] of [
-    ['Look again', '42'],
-    ['Call them', 'gone'],
-  ] as const)
-    await page.parts.ipcClient.invoke('CronScheduler.addJob', {
-      name: prompt,
-      prompt,
-      schedule,
-      ...maker,
-      pluginChatId,
-    })
+  const { invoke } = page.parts.ipcClient
+  for (const [name, pluginChatId, deliveryMode] of [
+    ['Look', '42', 'desktop'],
+    ['Call', 'gone', 'desktop'],
+    ['Watch', '42', 'none'],
+    ['Guard', 'gone', 'none'],
+  ] as const) {
+    const maker = { pluginId: page.botIds[0] ?? '', pluginChatId, madeBy: 'chat' as const }
+    const schedule = { kind: 'every' as const, every: MINUTE }
+    const job = { name, prompt: `${name} again`, schedule, deliveryMode, ...maker }
+    const { jobId } = (await invoke('CronScheduler.addJob', job)) as { jobId: string }
+    // Most of a day has passed.
+    const { deleted } = (await invoke('CronScheduler.removeJob', { jobId })) as { deleted: DeletedJob }
+    await invoke('CronScheduler.restoreJob', { ...deleted, job: { ...deleted.job, fireCount: 21 } })
+  }
   for (let minutes = 10; minutes < 5 * 60; minutes += 20) {
     await moveTo(minutes)
     await page.soon(async () => expect((await listJobs()).some(({ executing }) => executing)).toBe(false))
   }
-  await page.soon(() => expect(telegram.sent).toHaveLength(5))
-  expect(telegram.sent.map(({ chatId, text }) => [chatId, text.slice(-6)])).toEqual(
-    [1, 2, 3, 4, 5].map((count) => ['42', `Look ${count}`]),
+  const told = ['Look 1', 'Look 2', 'Look 3', 'Look 4', 'Look 5', 'Watch 3']
+  await page.soon(() => expect(telegram.sent).toHaveLength(told.length))
+  expect(telegram.sent.map(({ chatId, text }) => [chatId, text.split('\n').at(-1)]).sort()).toEqual(
+    told.map((text) => ['42', text]),
   )
-  expect(asked).toEqual({ Look: 5, Call: 3 })
-  expect((await listJobs()).map(({ name, enabled }) => [name, enabled])).toEqual([
-    ['Call them', false],
-    ['Look again', true],
-  ])
+  expect(asked).toEqual({ Look: 5, Call: 3, Watch: 5, Guard: 5 })
+  expect(Object.fromEntries((await listJobs()).map(({ name, enabled }) => [name, enabled]))).toEqual({
+    ...{ Look: true, Call: false, Watch: true, Guard: false },
+  })
 })
 
 test('a run that reads more than anybody needs for it is ended', async () => {

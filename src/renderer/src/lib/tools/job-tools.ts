@@ -31,7 +31,9 @@ const cronAddHandler: ToolHandler = {
   forStrangers: 'always',
   describeForChat: () => `${cronAddHandler.definition.description}
 
-${ONCE_AN_HOUR} It has at most ${MOST_OFTEN} jobs that come more than once a day, and ${MOST_IN_CHAT} in all. The result of each run is told in the chat, whatever the deliveryMode. Say so to whoever wants more.`,
+${ONCE_AN_HOUR} It has at most ${MOST_OFTEN} jobs that come more than once a day, and ${MOST_IN_CHAT} in all. Say so to whoever wants more.
+
+The result of each run is told in the chat. For somebody who wants to hear of it only when there is news, take the deliveryMode "none", and say in the prompt when to call PluginSendMessage, with which plugin_id and chat_id: then the chat reads that, and of every 24th run what came of it.`,
   definition: {
     name: 'CronAdd',
     description: `Schedule a background Agent task. Three schedule kinds:
