@@ -111,7 +111,10 @@ test('while only its team works, a conversation is stopped in the same way', asy
   await stop.waitFor({ state: 'detached' })
 })
 
-test('a conversation whose team has ended with the window says so, once', async () => {
+test.each<[string, Step[]]>([
+  ['rests', []],
+  ['still writes', [{ wait: 'forever' }]],
+])('a conversation whose team has ended with the window says so, once: its lead %s', async (_state, more) => {
   const { page, model, send } = work
   const begun = Promise.withResolvers<void>()
   model.setScript((request) => {
@@ -120,14 +123,14 @@ test('a conversation whose team has ended with the window says so, once', async 
       begun.resolve()
       return [{ wait: 'forever' }]
     }
-    if (result) return [{ text: 'I report when she is done.' }]
+    if (result) return [{ text: 'I report when she is done.' }, ...more]
     return [{ tool: 'TeamCreate', input: { team_name: 'cut', description: 'One' } }, spawn('ida')]
   })
   await send('Let her work')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
-  await page.getByText('I report when she is done.').waitFor()
+  await page.getByText('I report when she is done.').last().waitFor()
   await begun.promise
-  const ends = page.getByText('The team was interrupted before it was done. No report will come.')
+  const ends = page.getByText(/The team was interrupted before|The application was closed or reloaded before/)
   const before = await ends.count()
   for (let times = 0; times < 2; times++) {
     await page.reload()

@@ -1,3 +1,4 @@
+import { blocksOf } from '../../../base/api/messages.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { untilLoaded } from '../../../stores/when-loaded.ts'
@@ -30,5 +31,10 @@ export async function tellInterruptedTeams(): Promise<void> {
 function tellEnd(sessionId: string): void {
   const { getSessionMessages, addCutOff } = useChatStore.getState()
   const answer = getSessionMessages(sessionId).findLast(({ role }) => role === 'assistant')
-  if (answer) addCutOff(sessionId, answer.id, 'team')
+  if (!answer) return
+  // An answer that broke off with the application says so itself.
+  const wasInterrupted = blocksOf(answer).some(
+    (block) => block.type === 'cut_off' && block.reason === 'interrupted',
+  )
+  if (!wasInterrupted) addCutOff(sessionId, answer.id, 'team')
 }
