@@ -19,22 +19,23 @@ export function ConnectionNotice() {
   if (status === 'open') return null
   const isElsewhere = status === 'replaced' || work
   const title = isElsewhere ? t('connection.replaced') : t('connection.lost')
+  const description = work
+    ? t('connection.occupiedDescription', { work: work.names })
+    : t(isElsewhere ? 'connection.replacedDescription' : 'connection.lostDescription')
   return createPortal(
     <dialog
       ref={showModal}
       closedby="none"
+      lang={work?.language}
       aria-label={title}
+      aria-description={description}
       className="pointer-events-auto flex size-full max-h-none max-w-none items-center justify-center bg-canvas text-ink outline-none"
     >
       {isElsewhere ? (
         <EmptyState
           icon={<AppWindow aria-hidden />}
           title={title}
-          description={
-            work
-              ? t('connection.occupiedDescription', { work: work.names })
-              : t('connection.replacedDescription')
-          }
+          description={description}
           action={
             <Button onClick={work ? ipcClient.takeOver : () => location.reload()}>
               {work ? t('connection.useHereAnyway') : t('connection.useHere')}
@@ -42,11 +43,7 @@ export function ConnectionNotice() {
           }
         />
       ) : (
-        <EmptyState
-          icon={<Unplug aria-hidden />}
-          title={title}
-          description={t('connection.lostDescription')}
-        />
+        <EmptyState icon={<Unplug aria-hidden />} title={title} description={description} />
       )}
     </dialog>,
     document.body,
