@@ -476,11 +476,11 @@ const CASES: Case[] = [
         sheets: [
           {
             name: 'A',
-            columns: ['Code', { title: 'Price', format: 'money', total: 'sum' }, 'Count'],
+            columns: ['Code', { title: 'Price', format: 'money', total: 'sum' }, 'Count', 'Place'],
             rows: [
-              ['0815', '1.250,00 €', 5],
-              ['4711', '12.5', '7'],
-              ['4712', '$5', '2.000'],
+              ['0815', '1.250,00 €', 5, 1],
+              ['4711', '12.5', '7', '1.10'],
+              ['4712', '$5', '2.000', '1E5'],
             ],
           },
         ],
@@ -496,7 +496,7 @@ const CASES: Case[] = [
     ],
     expected: [
       expect.stringMatching(
-        /numbers: A!B2 "1.250,00 €", A!B3 "12.5", A!C3 "7"\n.*: A!B4 "\$5", A!C4 "2.000"\n$/,
+        /numbers: A!B2 "1.250,00 €", A!B3 "12.5", A!C3 "7"\n.*: A!D3 "1.10", A!B4 "\$5", A!C4 "2.000"\n$/,
       ),
       expect.stringMatching(/numbers: A!C2 "6", A!B5 "7,5"\n$/),
       expect.objectContaining({
@@ -504,6 +504,8 @@ const CASES: Case[] = [
         A3: expect.objectContaining({ v: '4711' }),
         B7: expect.objectContaining({ v: 1271 }),
         C2: expect.objectContaining({ v: 6 }),
+        D3: expect.objectContaining({ v: '1.10' }),
+        D4: expect.objectContaining({ v: '1E5' }),
       }),
     ],
   },

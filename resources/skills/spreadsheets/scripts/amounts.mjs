@@ -17,21 +17,26 @@ export function createAmountReader() {
   const units = new Map()
 
   /** Those with another unit than their column cannot be added up to it. */
-  function readNumber(text, code, column) {
+  function readNumber(text, code = '', column) {
     const { before, figure, after } = readUnit(text)
     const unit = before || after
     const known = /[%€£¥￥元]|\$(?!\p{L}|[€£¥])/u.exec(code)?.[0] ?? units.get(column)
     const isOther = (unit === '%') !== (known === '%') || (unit && known && unit !== known)
-    if (isOther || isInDoubt(figure)) return undefined
+    // "1E5" is the code of an article.
+    if (isOther || isInDoubt(figure) || /e/i.test(figure)) return undefined
     if (unit) units.set(column, unit)
     const number = readFigure(figure, '.') ?? readFigure(figure, ',')
     return number !== undefined && unit === '%' ? number / 100 : number
   }
 
-  return (text, { code = '', column, hasFigures }) => {
-    if (code === '@') return undefined
+  return (text, { code: shown, column, hasFigures }) => {
+    if (shown === '@') return undefined
+    // Some programs write "General" for cells without a format.
+    const code = shown === 'General' ? undefined : shown
     const isExpected = code ? isOfFigures(code) : hasFigures
-    const number = isExpected ? readNumber(text, code, column) : undefined
+    // Where no format says so, "1.10" may be a position in a list. Whole numbers look as they did.
+    const isSure = code || /^-?\d+$/.test(text)
+    const number = isExpected && isSure ? readNumber(text, code, column) : undefined
     const isLike = number !== undefined || (isExpected ? HAS_FIGURE : IS_AMOUNT).test(text)
     return isLike ? { number } : undefined
   }
