@@ -408,10 +408,11 @@ const CASES: Case[] = [
               ['=SUM(B1:B2)', '=COUNTIF(A!A2:A3,"*")'],
             ],
           },
+          { name: 'D', rows: [['Ann'], ['Bob'], ['Fee', 5], ['=COUNTA(A1:A2)']] },
         ],
       }),
       'more.json':
-        '{ "append": { "A": [["Shelf", 80]], "B": [["d", 4]], "C": { "after": 1, "rows": [["b", 2]] } } }',
+        '{ "append": { "A": [["Shelf", 80]], "B": [["d", 4]], "C": { "after": 1, "rows": [["b", 2]] }, "D": { "after": 2, "rows": [["Cem"]] } } }',
     },
     commands: [['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']],
     look: async () => [
@@ -422,7 +423,7 @@ const CASES: Case[] = [
     ],
     expected: [
       expect.stringContaining(
-        'A: row 4, below "Lamp". Counted in D2, D3, B5, C!B3\nAdded: B: row 4, below "c". Counted in B6\nAdded: C: row 2, below "a"\n',
+        'A: row 4, below "Lamp". Counted in D2, D3, B5, C!B3\nAdded: B: row 4, below "c". Counted in B6\nAdded: C: row 2, below "a"\nAdded: D: row 3, below "Bob". Counted in A5\n',
       ),
       [
         [undefined, 'Price', 'So far', 'Share'],
@@ -452,21 +453,34 @@ const CASES: Case[] = [
             columns: ['', 'Count', { title: 'Sum', formula: '=IF(B{row}="","",B{row}*2)', total: 'sum' }],
             rows: [['Desk', 1], [], []],
           },
+          {
+            name: 'B',
+            columns: ['', 'Count', { title: 'Sum', formula: '=B{row}*2', total: 'sum' }],
+            rows: [[], []],
+          },
         ],
       }),
-      'more.json': '{ "append": { "A": [["Lamp", 3]] } }',
+      'more.json': '{ "append": { "A": [["Lamp", 3]], "B": [["Lamp", 3]] } }',
     },
     commands: [
       ['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'],
       ['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx'],
     ],
-    look: async () => (await sheet('b.xlsx')).slice(1),
+    look: async () => [(await sheet('b.xlsx')).slice(1), (await sheet('b.xlsx', 1)).slice(1)],
     expected: [
-      ['Desk', '1', '2'],
-      ['Lamp', '3', '6'],
-      [undefined, undefined, ''],
-      [undefined, undefined, ''],
-      ['Total', undefined, '8'],
+      [
+        ['Desk', '1', '2'],
+        ['Lamp', '3', '6'],
+        [undefined, undefined, ''],
+        [undefined, undefined, ''],
+        ['Total', undefined, '8'],
+      ],
+      [
+        ['Lamp', '3', '6'],
+        [undefined, undefined, '0'],
+        [undefined, undefined, '0'],
+        ['Total', undefined, '6'],
+      ],
     ],
   },
   {

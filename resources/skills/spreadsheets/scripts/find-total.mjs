@@ -36,7 +36,7 @@ export function findTotal(rows, totals) {
       lastCounted(row) === lastCounted(total) ||
       // Such as the tax, whose rate may stand beside it.
       (usesRows(row, numberOf(total)) && figuresOf(above).some((column) => !figuresOf(row).includes(column)))
-    return index > 1 && isTotal(total, above) && rows.slice(index + 1).every(isBelow)
+    return index > 0 && isTotal(total, above) && rows.slice(index + 1).every(isBelow)
   })
   return Math.max(0, found)
 }

@@ -4,7 +4,7 @@ import { changeReferences } from './shared/references.mjs'
 import { find, findAll, findDeep, get, isNamed, textOf } from './shared/xml.mjs'
 
 /**
- * Answers the cells whose formulas take in the new rows: whatever went down to the row above them or, where they are the first of
+ * Answers the cells whose formulas take in the new rows: whatever went down to the row above them and, where they are the first of
  * a table, began with the row below.
  */
 export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
@@ -26,7 +26,7 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
   const isBeside = (place) => {
     const [top, bottom] = place.match(/\d+/g) ?? []
     const [left, right] = place.match(/[A-Z]+/gi) ?? []
-    const isNext = areFirst ? Number(top) === at : Number(bottom) === at - 1
+    const isNext = Number(bottom) === at - 1 || (areFirst && Number(top) === at)
     return isNext && bottom && left && (top !== bottom || left === right)
   }
   const pushPlace = (place, grows) =>

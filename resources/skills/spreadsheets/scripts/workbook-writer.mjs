@@ -356,15 +356,19 @@ export function createWriter(office) {
       throw new Refusal(`The rows for "${name}" must be lists of cells.`)
     if (Object.keys(others).length || (after !== undefined && !(Number.isInteger(after) && after > 0)))
       throw new Refusal(`Say where the rows for "${name}" belong by the number of the row above: "after": 5.`)
-    const filled = findAll(dataOf(sheet), 'row').filter((row) => findAll(row, 'c').some(showsSomething))
+    const used = findAll(dataOf(sheet), 'row').filter((row) =>
+      findAll(row, 'c').some((cell) => cell.children.length),
+    )
+    const isFilled = (row) => findAll(row, 'c').some(showsSomething)
+    const filled = used.filter(isFilled)
     const above = after
       ? filled.findLast((row) => Number(get(row, 'r')) <= after)
       : filled.at(findTotal(filled, listTotals(sheet)) - 1)
     const last = after ?? (above ? Number(get(above, 'r')) : 0)
-    const next = after && filled.find((row) => Number(get(row, 'r')) > after)
+    const next = used.find((row) => Number(get(row, 'r')) === last + 1)
     const hasFigures = (row) => findAll(row, 'c').some((cell) => holdsNumber(cell) && !find(cell, 'f'))
-    // Below a heading they are like the first row of its table.
-    const areFirst = hasFigures(next) && !hasFigures(above)
+    // Below a heading they are like the first row of its table, which is still free in an empty form.
+    const areFirst = next && !hasFigures(above) && (!isFilled(next) || (after && hasFigures(next)))
     const taking = insertRows(office, sheets, book, sheet, last + 1, rows.length, areFirst)
     const like = areFirst ? next : above
     const place = Number(get(like, 'r'))
