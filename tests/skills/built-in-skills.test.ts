@@ -1205,8 +1205,8 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
       ),
     expected: [
       '| id |\n| --- |\n| 1002 |\n| 1004 |\n',
-      '| id |\n| --- |\n| 1002 |\n\ncustomers.id holds codes and paid.id numbers: "01003" was taken for 1003.\n',
-      '| id |\n| --- |\n| 1004 |\n| Total |\n\nletters.id holds codes and paid.id numbers: "01003" was taken for 1003.\n',
+      '| id |\n| --- |\n| 1002 |\n',
+      '| id |\n| --- |\n| 1004 |\n| Total |\n',
     ],
   },
   {

@@ -33,28 +33,24 @@ run(
       console.log(
         `\nThese are the first ${shown.length} of ${rows.length} rows${out ? '.' : ': ask for fewer, or for all of them with --out.'}`,
       )
-    for (const line of new Set(findMixed(sql, tables))) console.log(`\n${line}`)
+    const codes = listCodes(sql, tables)
+    if (codes.length)
+      console.log(
+        `\nThese columns hold codes as texts: ${codes.join(', ')}. Within CAST, trim, EXCEPT and INTERSECT they equal no number of another table: compare with = or IN.`,
+      )
   },
 )
 
-const COMPARED =
-  /(?<one>[\p{L}\p{N}_]+)"?\s*(?:=|\b(?:not\s+)?in\s*\(\s*select\b(?:\s+distinct\b)?)\s*(?:[\p{L}\p{N}_"]+\.)?"?(?<other>[\p{L}\p{N}_]+)|\busing\s*\(\s*(?<both>[\p{L}\p{N}_]+)/giu
-
-/** Columns with zeros in front that a question compares with columns of numbers. */
-function findMixed(sql, tables) {
-  const columns = tables.flatMap(({ name, columns }) =>
-    columns.map((column) => ({ ...column, place: `${name}.${column.name}` })),
+/**
+ * Columns with zeros in front are texts. "=" and IN also find their numbers in another table, these words don't, and nobody would see
+ * it from the answer.
+ */
+function listCodes(sql, tables) {
+  if (tables.length < 2 || !/\b(?:cast|trim|except|intersect)\b/i.test(sql)) return []
+  const isNamed = ({ code, name }) => code && sql.toLowerCase().includes(name.toLowerCase())
+  return tables.flatMap(({ name: table, columns }) =>
+    columns.filter(isNamed).map(({ code, name }) => `${table}.${name} ("${code}")`),
   )
-  return [...sql.toLowerCase().matchAll(COMPARED)].flatMap(({ groups: { one, other, both } }) => {
-    const compared = columns.filter(({ name }) => [one, other, both].includes(name))
-    const [codes, numbers] = [
-      compared.find(({ code }) => code),
-      compared.find(({ type }) => /REAL|NUMERIC/.test(type)),
-    ]
-    return codes && numbers
-      ? `${codes.place} holds codes and ${numbers.place} numbers: "${codes.code}" was taken for ${Number(codes.code)}.`
-      : []
-  })
 }
 
 function ask(database, sql, tables) {
