@@ -1,6 +1,6 @@
 /** Makes room for rows within a sheet. Everything in the workbook that names a place below them moves along, and sums take them in. */
 import { parseCell, toLetters } from './shared/cells.mjs'
-import { changeReferences } from './shared/references.mjs'
+import { changeReferences, moveFormula } from './shared/references.mjs'
 import { find, findAll, findDeep, get, isNamed, textOf } from './shared/xml.mjs'
 
 /**
@@ -34,34 +34,42 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
       ? place.replace(/\d+$/, (text) => String(Number(text) + count))
       : place.replace(/\d+/g, (text) => (Number(text) >= at ? String(Number(text) + shift) : text))
   /** Answers whether it takes in the new rows. */
-  const pushFormula = (element, own, isAbove) => {
+  const pushFormula = (element, own, isOfRow = () => false) => {
     const isHere = (name) => name.toLowerCase() === sheet.name.toLowerCase()
     let takesIn = false
     const text = textOf(element)
     const pushed = changeReferences(text, (place, named) => {
       if (!isHere(named ?? own)) return place
-      // A sum of all rows so far ends in its own row.
-      const grows = isBeside(place) && !(isAbove && !/\$\d+$/.test(place))
+      // A sum of all rows so far ends in its own row, and one of the next three months has three.
+      const grows = isBeside(place) && (/\$\d+$/.test(place) || !isOfRow())
       takesIn ||= grows
       return pushPlace(place, grows)
     })
-    const more = isHere(own) ? continueSum(text, at, count) : ''
+    const more = isHere(own) && !isOfRow() ? continueSum(text, at, count) : ''
     if (text) element.children = [pushed + more]
     return takesIn || more !== ''
   }
 
   const taking = []
   for (const { name, root } of sheets.values()) {
+    let before = new Map()
     for (const row of findAll(find(root, 'sheetData'), 'row')) {
+      const texts = new Map()
       for (const cell of findAll(row, 'c')) {
         const formula = find(cell, 'f')
         if (!formula) continue
-        if (pushFormula(formula, name, row === above))
+        const [column, text] = [get(cell, 'r').replace(/\d+/, ''), textOf(formula)]
+        const earlier = before.get(column)
+        texts.set(column, text)
+        // Each row has it for itself when it was filled down.
+        const isOfRow = () => row === above || (earlier && moveFormula(earlier, 1, 0) === text)
+        if (pushFormula(formula, name, isOfRow))
           taking.push(`${root === sheet.root ? '' : `${name}!`}${get(cell, 'r')}`)
         // One that calculates with lists names its own place as well.
         if (get(formula, 'ref') && root === sheet.root)
           formula.attributes.ref = pushPlace(get(formula, 'ref'), false)
       }
+      before = texts
     }
     for (const child of root.children) {
       if (typeof child === 'string' || isNamed(child, 'sheetData')) continue
