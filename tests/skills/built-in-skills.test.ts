@@ -415,10 +415,18 @@ const CASES: Case[] = [
             ],
           },
           { name: 'D', rows: [['Ann'], ['Bob'], ['Fee', 5], ['=COUNTA(A1:A2)']] },
+          {
+            name: 'E',
+            rows: [
+              ['a', 1],
+              ['b', 2, '=SUM(B1:B1)'],
+              ['c', 3, '=SUM(B2:B2)'],
+            ],
+          },
         ],
       }),
       'more.json':
-        '{ "append": { "A": [["Shelf", 80]], "B": [["d", 4]], "C": { "after": 1, "rows": [["b", 2]] }, "D": { "after": 2, "rows": [["Cem"]] } } }',
+        '{ "append": { "A": [["Shelf", 80]], "B": [["d", 4]], "C": { "after": 1, "rows": [["b", 2]] }, "D": { "after": 2, "rows": [["Cem"]] }, "E": [["d", 4]] } }',
     },
     commands: [['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx']],
     look: async () => [
@@ -429,7 +437,7 @@ const CASES: Case[] = [
     ],
     expected: [
       expect.stringContaining(
-        'A: row 4, below "Lamp". Counted in D2, D3, B5, C!B3\nAdded: B: row 4, below "c". Counted in B6\nAdded: C: row 2, below "a"\nAdded: D: row 3, below "Bob". Counted in A5\n',
+        'A: row 4, below "Lamp". Counted in D2, D3, B5, C!B3\nAdded: B: row 4, below "c". Counted in B6\nAdded: C: row 2, below "a"\nAdded: D: row 3, below "Bob". Counted in A5\nAdded: E: row 4, below "c"\n',
       ),
       [
         [undefined, 'Price', 'So far', 'Share'],

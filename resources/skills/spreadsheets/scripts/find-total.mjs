@@ -1,7 +1,7 @@
 /** Where a table ends and its totals begin. */
 import { readSum } from './insert-rows.mjs'
 import { parseCell } from './shared/cells.mjs'
-import { changeReferences } from './shared/references.mjs'
+import { changeReferences, moveFormula } from './shared/references.mjs'
 import { find, findAll, get, textOf } from './shared/xml.mjs'
 
 /** Some programs say that it is one, others take it for granted. */
@@ -26,9 +26,10 @@ export function findTotal(rows, totals) {
       .filter((cell) => holdsNumber(cell) && !find(cell, 'f'))
       .map((cell) => parseCell(get(cell, 'r')).column)
   const numberOf = (row) => Number(get(row, 'r'))
-  const isTotal = (row, above) =>
-    totals.includes(numberOf(row)) ||
-    (lastCounted(row) >= numberOf(above) && lastCounted(row) < numberOf(row))
+  const isTotal = (row, above) => {
+    const last = lastCounted(row, above)
+    return totals.includes(numberOf(row)) || (last >= numberOf(above) && last < numberOf(row))
+  }
   const found = rows.findIndex((total, index) => {
     const above = rows[index - 1]
     const isBelow = (row) =>
@@ -41,20 +42,32 @@ export function findTotal(rows, totals) {
   return Math.max(0, found)
 }
 
-/** The last of the rows that it adds up, counts or compares, if it does. */
-function lastCounted(row) {
+/** The last of the rows that it adds up, counts or compares, if it does. `above`: a row that does the same for itself. */
+function lastCounted(row, above) {
   for (const cell of findAll(row, 'c')) {
     const formula = textOf(find(cell, 'f'))
-    const [, end] =
-      /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(formula) ?? []
-    if (end) return Number(end)
-    // Of two they are mostly the net amount and its tax.
-    const cells = readSum(formula)
-    if (cells?.length > 2) return cells.at(-1).row
-    // Some end with the row above them, wherever they stand.
-    if (/^SUM\(.*ROW\(\)-1\)+$/i.test(formula)) return Number(get(row, 'r')) - 1
+    const last = findLast(formula, Number(get(row, 'r')))
+    if (last && !isFilledDown(formula, get(cell, 'r'), above)) return last
   }
   return undefined
+}
+
+function findLast(formula, row) {
+  const [, end] =
+    /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(formula) ?? []
+  if (end) return Number(end)
+  // Of two they are mostly the net amount and its tax.
+  const cells = readSum(formula)
+  if (cells?.length > 2) return cells.at(-1).row
+  // Some end with the row above them, wherever they stand.
+  return /^SUM\(.*ROW\(\)-1\)+$/i.test(formula) ? row - 1 : undefined
+}
+
+/** Such as the average of the last three days, which each day has. */
+function isFilledDown(formula, place, above) {
+  const letters = (text) => text.replace(/\d+/, '')
+  const model = findAll(above, 'c').find((cell) => letters(get(cell, 'r')) === letters(place))
+  return moveFormula(textOf(find(model, 'f')), 1, 0) === formula
 }
 
 /** Whether it calculates with rows above it, from the row `first` on. */
