@@ -89,6 +89,9 @@ test('an HTML file is shown as edited, with the files that lie beside it, and re
         })),
         window: await attempt(() => { if (!open('${outside.address}/window')) throw 0 }),
         top: await attempt(() => { top.location = '${outside.address}/top' }),
+        saving: await attempt(() => {
+          if (!dispatchEvent(new KeyboardEvent('keydown', { key: 's', ctrlKey: true, cancelable: true }))) throw 0
+        }),
         leaving: await attempt(() => { setTimeout(() => { location = '${outside.address}/leaving' }) }),
       }, '*'))
     </script>`
@@ -106,6 +109,8 @@ test('an HTML file is shown as edited, with the files that lie beside it, and re
     channel: 'refused',
     window: 'refused',
     top: 'refused',
+    // The browser would save the whole application.
+    saving: 'refused',
     leaving: 'worked',
   })
   await page.waitForTimeout(500)

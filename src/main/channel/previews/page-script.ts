@@ -55,12 +55,15 @@ const SCRIPT = `(() => {
     if (address) leave(new URL(address, document.baseURI).href)
     return null
   }
+  // What keys of the browser would do to the whole application: load it again, which ends every run, save it as a file,
+  // and open a help that is not about it.
   addEventListener('keydown', (event) => {
-    const isReload = event.key === 'F5' || ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'r')
-    if (!isReload || event.defaultPrevented) return
-    // The browser would load the whole application again, which ends every run.
-    event.preventDefault()
-    location.reload()
+    if (event.defaultPrevented) return
+    const key = event.key.toLowerCase()
+    const hasCommand = event.ctrlKey || event.metaKey
+    const isReload = key === 'f5' || (hasCommand && key === 'r')
+    if (isReload || (isBeside && (key === 'f1' || (hasCommand && key === 's')))) event.preventDefault()
+    if (isReload) location.reload()
   })
   ${HIDE_BROWSER_MENU}
   document.currentScript.remove()

@@ -18,6 +18,10 @@ const WANTED: Record<string, Settings> = {
     credentials_enable_service: false,
     autofill: { profile_enabled: false, credit_card_enabled: false },
     translate: { enabled: false },
+    // In the menu of selected text, and for a key in a previewed page: paper would show the whole window, and a link to the
+    // text the address of this start.
+    printing: { enabled: false },
+    scroll_to_text_fragment_enabled: false,
   },
   // The window needs no names but those below "localhost", which the browser knows by itself. A name that is asked of
   // the network carries a text away, and a script in a preview can have any name asked by a call to another browser,
