@@ -83,5 +83,15 @@ async function draw(column: HTMLElement): Promise<Blob> {
     font: { cssText: await embedLoadedFonts() },
     features: { copyScrollbar: false },
     includeStyleProperties: usedProperties(column),
+    onCreateForeignObjectSvg: dropSpokenTexts,
   })
+}
+
+/**
+ * Signs such as the "$" before a command have another text for screen readers, `"$ " / ""` in CSS. The library would draw
+ * both with the stroke between them, and the longer line would be cut.
+ */
+function dropSpokenTexts(picture: SVGElement): void {
+  const style = picture.querySelector('style')
+  if (style) style.textContent = style.textContent.replace(/(content: '.*) \/ ';/g, "$1';")
 }
