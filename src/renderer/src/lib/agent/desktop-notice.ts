@@ -1,4 +1,5 @@
 /** Tells the user outside of the window what has come of a run, when they have gone on to something else meanwhile. */
+import icon from '../../../../../resources/icon.png'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
@@ -32,7 +33,8 @@ export async function tellOutside(title: string, body: string): Promise<void> {
   if (globalThis.Notification?.permission !== 'granted') return
   try {
     if (document.hasFocus() && !(await ipcClient.invoke('MainWindow.isHidden'))) return
-    const notice = new Notification(title, { body: body.slice(0, LONGEST_BODY), silent: true })
+    // Without an icon the browser's own would stand there.
+    const notice = new Notification(title, { body: body.slice(0, LONGEST_BODY), icon, silent: true })
     notice.onclick = () => void ipcClient.invoke('MainWindow.show')
   } catch (error) {
     console.warn('[Notice] It shows only in the window:', error)
