@@ -25,6 +25,8 @@ export function StatusLine({ plugin }: { plugin: PluginInstance }) {
     if (!enabled) return t('startWhenEnabled')
     // What has been changed may be the very cure.
     if (isStarted && isOutdated) return t('whenRestarted')
+    // Its owner has filled in all since, and may start it.
+    if (state?.problem === 'missing' && !missing) return
     return explain(state)
   }
   const note = findNote()
