@@ -19,7 +19,8 @@ export function directTexts(root, around) {
 function directBlocks(root, around) {
   let list
   for (const [index, child] of root.children.entries()) {
-    if (typeof child === 'string') continue
+    // Lines of a program are read from the left everywhere.
+    if (typeof child === 'string' || get(find(child, 'pPr', 'pStyle'), 'val') === 'SourceCode') continue
     if (!isNamed(child, 'p')) {
       if (isNamed(child, 'tbl')) directTable(child, around)
       else directBlocks(child, around)
