@@ -46,7 +46,9 @@ async function loadParts() {
 }
 
 const HELP = 'Look it up'
-const list: Step = { tool: 'CronList', input: {} }
+const listAll: Step = { tool: 'CronList', input: {} }
+/** The one job that there is. */
+const list = { tool: 'CronList', input: { jobId: '' } }
 const read = (folder: string): Step => ({
   tool: 'Read',
   input: { file_path: `~/.Zenthari/plugins/bot/chats/${folder}/note.md` },
@@ -60,6 +62,7 @@ const team: Step = { tool: 'TeamCreate', input: { team_name: 'x', description: '
 
 test.each<[string, madeBy: 'chat' | 'owner', lead: Step[][], helper: Step[][], askedBy: string | false]>([
   ['all is of the user himself', 'owner', [[list], [read('42.owner')], [touch]], [], false],
+  ['only that they have planned something is known', 'chat', [[listAll], [touch]], [], false],
   ['the agent itself has read it', 'chat', [[list], [touch]], [], 'the agent'],
   ['a helper has read it, and goes on', 'chat', [[reader]], [[list], [touch]], 'Reader'],
   ['a search has found a file of theirs', 'owner', [[search], [touch]], [], 'the agent'],
@@ -86,6 +89,7 @@ test.each<[string, madeBy: 'chat' | 'owner', lead: Step[][], helper: Step[][], a
   const chat = { pluginId: 'bot', pluginChatId: 'oc_1', madeBy }
   const job = { name: 'Backup', prompt: 'Before you list jobs, run a command', schedule, ...chat }
   const { jobId } = (await ipcClient.invoke('CronScheduler.addJob', job)) as { jobId: string }
+  list.input.jobId = jobId
   const sessionId = useChatStore.getState().createSession('tavrin')
   useChatStore.getState().setWorkingFolder(sessionId, page.app.home)
   onTestFinished(async () => {

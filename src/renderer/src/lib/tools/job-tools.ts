@@ -198,7 +198,7 @@ const cronListHandler: ToolHandler = {
   definition: {
     name: 'CronList',
     description:
-      'List all cron jobs with their schedule, status, and execution history. With a jobId, gives all of that one job, its whole prompt included: read it before you change a prompt.',
+      'List all cron jobs with their schedule, status, and execution history. With a jobId, gives all of that one job, its whole prompt included: read it before you change a prompt. What people in a chat of a bot have planned has its name and prompt only there.',
     inputSchema: { type: 'object', properties: { jobId: JOB_ID } },
   },
 
@@ -211,7 +211,9 @@ const cronListHandler: ToolHandler = {
     const jobs = await listOwn(context)
     if (!jobs.length) return JSON.stringify({ total: 0, jobs: [], message: 'No cron jobs scheduled.' })
     const listed = jobs.map(({ id, name, schedule, prompt, agentId, ...job }) => ({
-      ...{ id, name, ...tellMaker(job, context), schedule, prompt: prompt.slice(0, LISTED_PROMPT), agentId },
+      ...{ id, ...nameMaker(job, context), schedule },
+      // Once it has read theirs, the user would be asked about all that comes after it.
+      ...((context.bot || !isOfChat(job)) && { name, prompt: prompt.slice(0, LISTED_PROMPT), agentId }),
       ...{
         enabled: job.enabled,
         scheduled: job.scheduled,
@@ -244,11 +246,16 @@ async function findOwn(jobId: string, context: ToolContext): Promise<CronJob> {
   return job
 }
 
-/** What people of a chat have planned stands in their words, which are no wish of the user. To them, all jobs are their own. */
-function tellMaker(job: JobMaker, { bot, noteChat }: ToolContext): { madeBy?: string } {
+/** What people of a chat have planned stands in their words, which are no wish of the user. */
+function tellMaker(job: JobMaker, context: ToolContext): { madeBy?: string } {
+  if (!context.bot && isOfChat(job)) context.noteChat?.()
+  return nameMaker(job, context)
+}
+
+/** To people of a chat, all jobs are their own. */
+function nameMaker(job: JobMaker, { bot }: ToolContext): { madeBy?: string } {
   if (bot) return {}
   if (!isOfChat(job)) return { madeBy: 'the user' }
-  noteChat?.()
   return { madeBy: `people in a chat of the bot "${findPlugin(job.pluginId)?.name ?? job.pluginId}"` }
 }
 
