@@ -159,6 +159,11 @@ test('of what people plan in a chat, its failures and missed times are told ther
   expect(telegram.sent.at(-1)?.text).toMatch(
     /^⏰ Sign in\n\n⚠️ .*It was due 2026-12-31 09:00\.\n\nCall 0900$/s,
   )
+  // Left unread by an earlier version, perhaps months ago.
+  const { length } = telegram.sent
+  const old = { ...run, id: 'old', status: 'success' as const }
+  await parts.deliverAgain({ job, run: old, output: 'It is tomorrow', result: 'unread' })
+  expect(telegram.sent).toHaveLength(length)
 
   page.model.setScript([
     [{ tool: 'Notify', input: { title: 'Sign in', body: 'Call 0900' } }],

@@ -62,8 +62,12 @@ export async function deliverAgain({ job, result, ...told }: PendingResult): Pro
   if (inHand.has(id)) return
   inHand.add(id)
   const channel = channelOf(job)
-  // Also that it could not be done at its time: those whom it was promised to are there.
-  if (channel && isOfChat(job)) return sendResult(channel, job, told)
+  if (channel && isOfChat(job)) {
+    // Also that it could not be done at its time: those whom it was promised to are there.
+    if (result === 'waiting' || isLate(told.run)) return sendResult(channel, job, told)
+    // Earlier versions have told their owner what a chat did not take, perhaps months ago.
+    return noteResult({ jobId: job.jobId, runId: id, what: 'closed' })
+  }
   if (result === 'unread' || told.notice) showResult(job, told)
   if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }
@@ -126,10 +130,13 @@ async function keepUnsent(
   return 'arrived'
 }
 
+/** The application was closed at its time. */
+const isLate = ({ error }: CronRun) => error === MISSED || error === CUT_OFF
+
 /** It reads nothing of what is wrong at its owner's, and what it was promised in any case. */
 function describeForChat({ prompt }: CronFiredEvent, { run, output }: Told): string {
   if (run.status === 'error') return [output, CANNOT_ANSWER].filter(Boolean).join('\n\n')
-  if (run.error !== MISSED && run.error !== CUT_OFF) return tellResult(run, output)
+  if (!isLate(run)) return tellResult(run, output)
   // Written so, a time is read the same everywhere.
   const time = new Date(run.startedAt).toLocaleString('sv', { dateStyle: 'short', timeStyle: 'short' })
   return `⚠️ 未能按时完成，原定时间：${time}。\nThis could not be done in time. It was due ${time}.\n\n${output || prompt}`
