@@ -273,22 +273,29 @@ test('what was due while the application was closed is told, and periods go on w
   ])
 })
 
-test('of a job that is missed day after day, only the last time is told', async () => {
+test('of a job that is missed day after day, only the last time is told, and in a chat the first', async () => {
   let page = await host.openPage()
   const schedule = { kind: 'cron' as const, expr: '0 8 * * *' }
   const jobId = await page.add({ schedule })
-  // Somebody in a chat wants to hear of news alone.
+  const ofChat = await page.add({ schedule, madeBy: 'chat' })
   await page.add({ schedule, madeBy: 'chat', deliveryMode: 'none' })
-  for (const day of ['02', '03', '04']) {
+  for (const day of ['02', '03', '04', '05']) {
     page.close()
     await host.stop()
     vi.setSystemTime(`2026-12-${day}T08:30:00Z`)
     host = await startHost()
     page = await host.openPage()
     const startedAt = Date.parse(`2026-12-${day}T08:00:00Z`)
-    expect(page.results.map(({ run }) => run)).toMatchObject([{ startedAt, error: MISSED }])
+    const missed = (jobId: string) => expect.objectContaining({ jobId, startedAt, error: MISSED })
+    const told = page.results.map(({ run }) => run)
+    // On the first day, the chat's platform was away.
+    expect(told).toHaveLength(day < '04' ? 2 : 1)
+    expect(told).toEqual(expect.arrayContaining([missed(jobId), ...(day < '04' ? [missed(ofChat)] : [])]))
+    const runId = told.find((run) => run.jobId === ofChat)?.id
+    if (runId && day === '03')
+      await page.invoke('CronScheduler.noteResult', { jobId: ofChat, runId, what: 'arrived' })
   }
-  expect(listRuns(-1, jobId)).toHaveLength(3)
+  expect(listRuns(-1, jobId)).toHaveLength(4)
 })
 
 test('a job that fires before the page listens waits for it, and one that ran in an earlier page is free again', async () => {

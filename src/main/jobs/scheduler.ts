@@ -132,11 +132,14 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
 
   const noteMissed = ({ id: jobId, madeBy, deliveryMode }: StoredJob, dueAt: number) => {
     missed.set(jobId, dueAt)
+    const [latest] = store.listRuns(1, jobId)
     // An earlier start has told it.
-    if (store.listRuns(1, jobId)[0]?.startedAt === dueAt) return
+    if (latest?.startedAt === dueAt) return
+    // On a machine that is off each night, people of a chat would hear of it each morning.
+    const isKnown = latest?.error === MISSED && !store.findRun(latest.id)?.result
     // Who wants to hear of news alone has not missed any.
-    const isQuiet = madeBy === 'chat' && deliveryMode === 'none'
-    const run = { ...missedRun(jobId, dueAt), ...(!isQuiet && { result: 'unread' as const }) }
+    const isNews = madeBy !== 'chat' || (!isKnown && deliveryMode !== 'none')
+    const run = { ...missedRun(jobId, dueAt), ...(isNews && { result: 'unread' as const }) }
     const put = () => {
       store.forgetMissed(jobId)
       store.putRun(run)
