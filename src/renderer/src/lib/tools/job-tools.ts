@@ -45,7 +45,7 @@ IMPORTANT: For requests of the form "in X minutes/hours" always use "at" with a 
 
 Delivery: By default CronAgent notifies the user on the desktop. With deliveryMode "session" the result also appears in this conversation.
 
-Jobs run only while Zenthari is open. One that was missed is shown as missed, not made up for: say so when it matters. The agent also has your skills; name the one that it should load. Once it has read a chat of a bot, it runs no command and sends no message but its result, which goes to pluginChatId.`,
+Jobs run only while Zenthari is open. One that was missed is shown as missed, not made up for: say so when it matters. The agent also has your skills; name the one that it should load. Once it has read a chat or a table of a bot, it runs no command, changes no table and sends no message but its result, which goes to pluginChatId.`,
     inputSchema: {
       type: 'object',
       properties: {

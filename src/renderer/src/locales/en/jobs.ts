@@ -84,7 +84,7 @@ export const enJobs = {
     heading: 'Scheduled job "{{name}}" has run ({{state}}, {{count}} tool calls)',
     cutOff: 'Stopped after {{count}} rounds, perhaps unfinished',
     unattended:
-      'It has read a chat, where anybody may write. What you would be asked about then was not run: {{tools}}',
+      'It has read a chat or a table of a bot, where anybody may write. What you would be asked about then was not run: {{tools}}',
     noOutput: '(no output)',
     noKeys:
       'The keys of the provider could not be had: unlock the storage that keeps them, then run the job again.',

@@ -85,7 +85,8 @@ export const zhJobs: typeof enJobs = {
     failed: '出错：',
     heading: '定时任务「{{name}}」执行完成（{{state}}，{{count}} 次工具调用）',
     cutOff: '执行 {{count}} 轮后停止，可能尚未完成',
-    unattended: '它读取了任何人都可以发言的聊天，因此之后需要您批准的操作均未执行：{{tools}}',
+    unattended:
+      '它读取了机器人的聊天或表格，任何人都可能在其中写过内容，因此之后需要您批准的操作均未执行：{{tools}}',
     noOutput: '（没有输出）',
     noKeys: '无法取得服务商的密钥：请解锁保存密钥的存储，然后重新执行任务。',
     botIsOff: '此任务属于 {{name}} 的聊天。该机器人已停用，因此没有执行。',
