@@ -28,7 +28,7 @@ export async function run(usage, { names = [], most = names.length, options = {}
     const others = positionals.slice(most)
     if (others.length) {
       throw new Refusal(
-        `Nothing was done, since too much was named: "${others.join('", "')}". Run this once for each file, and put paths with blanks in quotes.\n${usage}`,
+        `Nothing was done, since too much was named: "${others[0]}"${others.length > 1 ? ` and ${others.length - 1} more` : ''}. Run this once for each file, and put paths with blanks in quotes.\n${usage}`,
       )
     }
     await work(values, positionals.map(asStored))
