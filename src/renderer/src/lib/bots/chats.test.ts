@@ -425,6 +425,32 @@ test('an answer grows where the platform can show it, and pictures reach a model
   expect(asked()).toMatch(/image_url.*Ada:\\n {2}And this\?\\n {2}Bob: It is mine/)
 })
 
+test('an answer reaches its chat whole, also when the conversation is summed up in the middle of it', async () => {
+  const { useProviderStore } = page.parts
+  const { providers } = useProviderStore.getState()
+  onTestFinished(() => {
+    useProviderStore.setState({ providers })
+  })
+  useProviderStore.setState({
+    providers: providers.map((provider) => ({
+      ...provider,
+      models: provider.models.map((model) => ({ ...model, contextLength: 40_000 })),
+    })),
+  })
+  const input = { file_path: 'list.txt', content: 'Five pounds of Assam. '.repeat(1400) }
+  let rounds = 0
+  page.model.setScript((request) => {
+    if (!readConversation(request).tools.length) return [{ text: 'They want a list.' }]
+    rounds++
+    return [{ text: `${rounds}.` }, ...(rounds < 6 ? [{ tool: 'Write', input }] : [])]
+  })
+  say('Write a long list')
+  await shows('1.\n\n2.\n\n3.\n\n4.\n\n5.\n\n6.')
+  const { sessions } = page.parts.useChatStore.getState()
+  const session = sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
+  expect(session?.messages.some(({ source }) => source === 'chat_summary')).toBe(true)
+})
+
 test('a group that becomes a larger one keeps its conversation and its jobs, also after a new start', async () => {
   const [first, next] = ['-4711', '-1004711']
   const { ipcClient } = page.parts

@@ -236,6 +236,12 @@ export function noteRound(sessionId: string): void {
   else if (chat.waiting.length) goOnLater(sessionId, chat, 'message')
 }
 
+/** Each run writes into a message of its own, and into another one behind each summary. */
+export function noteAnswer(sessionId: string): void {
+  const { [sessionId]: answerId } = useChatStore.getState().streamingMessages
+  if (answerId) chats.get(sessionId)?.reply?.answerIds.add(answerId)
+}
+
 /** Shows the answer in the chat while the run writes it, and answers how it is delivered. */
 export function followAnswer({ sessionId, signal }: Run): () => void {
   const chat = getChat(sessionId)
@@ -249,7 +255,7 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
     answerIds: new Set(),
   })
   const { reply } = chat
-  reply.answerIds.add(useChatStore.getState().streamingMessages[sessionId] ?? '')
+  noteAnswer(sessionId)
   const read = () => findAnswers(sessionId, reply.answerIds)
   const timer = setInterval(() => {
     const answers = read()

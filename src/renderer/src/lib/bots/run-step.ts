@@ -8,7 +8,7 @@ import { getTeam } from '../agent/teams/tasks.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { isOfBots } from './bot-folders.ts'
 import { callerOf } from './caller.ts'
-import { followAnswer, noteRound } from './chats.ts'
+import { followAnswer, noteAnswer, noteRound } from './chats.ts'
 import { getPluginChatId } from './describe-chat.ts'
 import { holdsChat } from './holds-chat.ts'
 import { mayCall } from './may-call.ts'
@@ -77,7 +77,9 @@ export const answerBotChat: RunStep = {
   },
 
   hear(event, run) {
-    if (event.type === 'iteration_end' && answersChat(run)) noteRound(run.sessionId)
+    if (!answersChat(run)) return
+    if (event.type === 'iteration_end') noteRound(run.sessionId)
+    if (event.type === 'context_compressed') noteAnswer(run.sessionId)
   },
   follow(run) {
     if (!answersChat(run)) return () => undefined
