@@ -14,6 +14,10 @@ export const getBotFolder = (botId: string) => find(pathOfBot(botId))
 /** Where the agent of the chat works. */
 export const getChatFolder = (botId: string, chatId: string) => find(pathOfChat(botId, chatId))
 
+/** From where the agent of the bot's owner works. */
+export const findChatBeside = (folder: string | undefined): string | undefined =>
+  isOfBots(folder) ? folder?.replace(/\.owner$/, '') : undefined
+
 /** Whether people of a chat may have had something written there. */
 export const isOfBots = (folder: string | undefined): boolean =>
   folder !== undefined && isInside(folder, find(pathOfBot('')))

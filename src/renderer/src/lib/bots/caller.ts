@@ -4,15 +4,17 @@ import type { Session } from '../../stores/chat/session.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
 import type { ChatQuestion, Work } from '../agent/side.ts'
 import type { CallerContext } from '../tools/tool-types.ts'
-import { getBotFolder, getChatFolder } from './bot-folders.ts'
+import { findChatBeside, getBotFolder, getChatFolder } from './bot-folders.ts'
 import { getPluginChatId } from './describe-chat.ts'
 
 export const findPlugin = (id: string | undefined) =>
   usePluginStore.getState().plugins.find((plugin) => plugin.id === id)
 
-/** Where the agent of a chat works. Undefined in a copy of its conversation, which belongs to no bot. */
+/** Where the agent of a chat works. A copy of its conversation belongs to no bot, but has the folder of the owner's agent. */
 export const findChatFolder = (session: Session): string | undefined =>
-  session.pluginId === undefined ? undefined : getChatFolder(session.pluginId, getPluginChatId(session))
+  session.pluginId === undefined
+    ? findChatBeside(session.workingFolder)
+    : getChatFolder(session.pluginId, getPluginChatId(session))
 
 const findWorkingFolder = ({ session, asked }: Work): string | undefined =>
   asked?.writesMemory ? getBotFolder(session.pluginId ?? '') : findChatFolder(session)
