@@ -47,7 +47,7 @@ export async function runAgent(
     const briefing = await (onlyTalks ? briefForTalk : briefForWork)(run, answerId)
     if (!briefing) return
     const { systemPrompt, messages, remind, ...offered } = briefing
-    keepReminder(sessionId, messages)
+    keepReminder(run, messages)
     const provider = { ...config, systemPrompt }
     const limits = limitsOf(provider, messages)
     const loop = {

@@ -3,15 +3,16 @@ import { remind, reminderOf } from '../../base/api/reminders.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { findPlace } from './prompt/written-beside.ts'
+import { placeOf } from './prompt/written-beside.ts'
+import type { Work } from './side.ts'
 
 /** What is sent with the last question stays with it in the conversation, too. */
-export function keepReminder(sessionId: string, sent: UnifiedMessage[]): void {
+export function keepReminder({ session }: Work, sent: UnifiedMessage[]): void {
   const question = sent.findLast(isQuestion)
   const { text } = (question && reminderOf(question)) ?? {}
   const { getSessionMessages, updateMessage } = useChatStore.getState()
-  const stored = getSessionMessages(sessionId).findLast(({ id }) => id === question?.id)
+  const stored = getSessionMessages(session.id).findLast(({ id }) => id === question?.id)
   if (!stored || text === undefined) return
-  const { content } = remind(stored, { text, workedIn: findPlace(sessionId) })
-  drawCalmly(() => updateMessage(sessionId, stored.id, { content }))
+  const { content } = remind(stored, { text, workedIn: placeOf(session) })
+  drawCalmly(() => updateMessage(session.id, stored.id, { content }))
 }

@@ -106,6 +106,18 @@ test('no chat reads what the agent of its owner keeps, which works where nobody 
   expect(read).not.toContain('Down to 7')
 })
 
+test('who has worked in the folder of the chat is told so, also when somebody has written there since', async () => {
+  const { setWorkingFolder } = page.parts.useChatStore.getState()
+  const { workingFolder = '' } = findSession() ?? {}
+  const inChat = workingFolder.replace('.owner', '')
+  setWorkingFolder(sessionId, inChat)
+  await asks('Write an offer', [write('offer.md', 'Down to 7.')], [{ text: 'It is in offer.md.' }])
+  setWorkingFolder(sessionId, workingFolder)
+  await says('Hello again', [{ text: 'Hello.' }])
+  const [request] = await asks('Go on with the offer', [{ text: 'Done.' }])
+  expect(JSON.stringify(request?.body)).toContain(`it was \`${inChat}\`: relative paths from then refer`)
+})
+
 test('another answer to the owner, or his question in other words, takes nothing that was said or ordered in the chat', async () => {
   const { retryLastMessage, editAndResend } = await import('../agent/answer-again.ts')
   page.parts.useChatStore.getState().setActiveSession(sessionId)

@@ -39,6 +39,7 @@ function describeForOwner(session: Session, plugin: ConnectedPlugin | undefined)
 const describeFolders = (pluginId: string, chatId: string) => [
   `The agent of the chat works in \`${getChatFolder(pluginId, chatId)}\`: the paths in its calls and answers lead there. Read there what you need, but write and run nothing in it: people of the chat have any file written that they like.`,
   `All chats of the bot can read what lies in \`${getBotFolder(pluginId)}\`, and the AGENTS.md there instructs their agents. Put there what its owner wants them to have, and nothing else.`,
+  'A file that was made here earlier, and that your own folder does not hold, lies in one of these two.',
 ]
 
 /** What the agents of the owner read before each message of the chat. */

@@ -3,6 +3,7 @@ import { isReplaced } from '../../../base/api/context.ts'
 import type { PlaceOfWork, WrittenBeside } from '../../../base/api/messages.ts'
 import { reminderOf } from '../../../base/api/reminders.ts'
 import { pathFrom } from '../../../base/ipc/fs-path.ts'
+import type { Session } from '../../../stores/chat/session.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { isQuestion } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
@@ -10,10 +11,12 @@ import { useSshStore } from '../../../stores/ssh-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { normalizePath, resolveToolPath } from '../../tools/tool-paths.ts'
 import { describeLeftBehind } from '../left-behind.ts'
+import { listAtDesk } from '../side.ts'
 
 /** What is open and chosen right now. */
 export function seeBeside(sessionId: string): WrittenBeside | undefined {
-  const place = findPlace(sessionId)
+  const session = findSession(useChatStore.getState(), sessionId)
+  const place = session && placeOf(session)
   if (!place) return undefined
   const { selectedFiles, previewPanelState } = useUIStore.getState()
   // The agent would look for a file of another machine on its own.
@@ -22,12 +25,8 @@ export function seeBeside(sessionId: string): WrittenBeside | undefined {
 }
 
 /** Nothing for a chat, where no agent works. */
-export function findPlace(sessionId: string): PlaceOfWork | undefined {
-  const session = findSession(useChatStore.getState(), sessionId)
-  if (!session || session.mode === 'chat') return undefined
-  const { workingFolder, sshConnectionId } = session
-  return { workingFolder, sshConnectionId }
-}
+export const placeOf = ({ mode, workingFolder, sshConnectionId }: Session): PlaceOfWork | undefined =>
+  mode === 'chat' ? undefined : { workingFolder, sshConnectionId }
 
 /** For the question that was asked last. */
 export function describeBeside(sessionId: string): string[] {
@@ -36,7 +35,10 @@ export function describeBeside(sessionId: string): string[] {
   const questions = session.messages.filter((message) => isQuestion(message) && !isReplaced(message))
   const asked = questions.at(-1)
   const { beside: own, leftBehind } = (asked && reminderOf(asked)) ?? {}
-  const earlier = questions.slice(0, -1).flatMap((question) => reminderOf(question)?.workedIn ?? [])
+  // What is asked in the chat of a bot is worked on elsewhere.
+  const earlier = listAtDesk(session, questions.slice(0, -1)).flatMap(
+    (question) => reminderOf(question)?.workedIn ?? [],
+  )
   return [
     ...describeMove(session, earlier.at(-1)),
     ...(leftBehind ? [describeLeftBehind(leftBehind, session.workingFolder)] : []),
