@@ -47,7 +47,8 @@ export const sidebar_toast = {
   exportedAsJson: 'Exported as JSON',
   sessionDuplicated: 'Conversation duplicated',
   messagesCleared: 'Messages cleared',
-  clearedAtDesk: 'Your own messages are cleared. What was said in the chat stays.',
+  clearedAtDesk:
+    'Your own messages are cleared. What was said in the chat stays until you delete the conversation.',
   unpinned: 'Unpinned',
   pinnedMsg: 'Pinned',
   switchedMode: 'Switched to {{mode}} mode',

@@ -49,7 +49,7 @@ export const sidebar_toast: typeof en.sidebar_toast = {
   exportedAsJson: '已导出为 JSON',
   sessionDuplicated: '会话已复制',
   messagesCleared: '消息已清空',
-  clearedAtDesk: '你自己的消息已清空，聊天里的内容保留。',
+  clearedAtDesk: '你自己的消息已清空。聊天里的内容会保留，直到你删除该会话。',
   unpinned: '已取消置顶',
   pinnedMsg: '已置顶',
   switchedMode: '已切换到{{mode}}模式',
