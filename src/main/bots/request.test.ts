@@ -66,7 +66,7 @@ test('whoever may not reach the own network does not, whatever a name meant a mo
   const before = asked
   await ask({ url }).catch(() => undefined)
   expect(asked).toBe(before + 1)
-  await expect(ask({ url, onlyPublic: true })).rejects.toThrow('own network')
+  await expect(ask({ url, onlyOutside: true })).rejects.toThrow('own network')
   expect(asked).toBe(before + 1)
 })
 

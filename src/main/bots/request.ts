@@ -22,7 +22,7 @@ export interface PlatformRequest {
   /** The same twice does no harm, as with whatever is only read. */
   mayRepeat?: boolean
   /** Names may only lead to what is open to everybody. */
-  onlyPublic?: boolean
+  onlyOutside?: boolean
 }
 
 export interface PlatformAnswer {
@@ -33,7 +33,7 @@ export interface PlatformAnswer {
 
 /** Fails with `NotYet` when it can be sent again. Otherwise nobody knows whether it has arrived, and it could be there twice. */
 export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
-  const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000, onlyPublic } = request
+  const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000, onlyOutside } = request
   const { mayRepeat = method === 'GET', mostBytes = MOST_BYTES, signal } = request
   const { limits, silence } = limitSilence(silenceMs, signal)
   let isUnsent = false
@@ -53,7 +53,7 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
   try {
     const answer = await send(outgoing, {
       ...limits,
-      lookup: onlyPublic ? lookUpPublic : undefined,
+      lookup: onlyOutside ? lookUpPublic : undefined,
       // It must be certain whether a message has set out.
       isAlone: !mayRepeat,
       onUnsent: () => {

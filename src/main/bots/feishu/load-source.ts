@@ -41,7 +41,7 @@ async function download(address: URL, onlyPublic: boolean, signal: AbortSignal):
     // Numbers are connected to without being looked up.
     if (onlyPublic && !(await findPublic(url.hostname.replace(/^\[|\]$/g, ''))))
       throw new Error("This bot's permissions do not allow addresses within its own network.")
-    const request = { url: url.href, silenceMs: 30_000, onlyPublic, signal }
+    const request = { url: url.href, silenceMs: 30_000, onlyOutside: onlyPublic, signal }
     const { status, headers, body } = await ask(request)
     if (status === 200) return body
     const next = findNextAddress(headers, url)
