@@ -25,6 +25,8 @@ export async function startWhatsApp(): Promise<WhatsApp> {
   const writers = new Set<string>()
   let isValid = true
   let latest = ''
+  /** Of what was written here, by anybody. */
+  const ids = new Map<string, string>()
   const refuse = (status: number, code: number, message: string) =>
     [status, { error: { code, message } }] as [number, object]
 
@@ -42,6 +44,7 @@ export async function startWhatsApp(): Promise<WhatsApp> {
     if (body.length > 4096)
       return refuse(400, 100, 'Param text["body"] must be at most 4096 characters long.')
     latest = newId('wamid.')
+    ids.set(body, latest)
     if (writers.has(json.to)) sent.push({ chatId: json.to, text: body })
     // It has taken it all the same.
     else setTimeout(report, 50, 'failed', latest)
@@ -59,9 +62,20 @@ export async function startWhatsApp(): Promise<WhatsApp> {
     config: { phoneNumberId: '555', accessToken: TOKEN, wsUrl: server.socketAddress },
     say(
       text,
-      { chatId = '4917', messageId = newId('wamid.'), from = 'Ada', picture, voice, file, place } = {},
+      {
+        chatId = '4917',
+        messageId = newId('wamid.'),
+        from = 'Ada',
+        picture,
+        voice,
+        file,
+        place,
+        repliesTo,
+      } = {},
     ) {
       writers.add(chatId)
+      const parent = repliesTo && (ids.get(repliesTo.text ?? '') ?? newId('wamid.'))
+      ids.set(text, messageId)
       const content = picture
         ? { type: 'image', image: { id: 'picture', caption: text } }
         : voice
@@ -75,6 +89,7 @@ export async function startWhatsApp(): Promise<WhatsApp> {
         id: messageId,
         from: chatId,
         timestamp: String(Math.floor(Date.now() / 1000)),
+        ...(parent && { context: { from: '555', id: parent } }),
         ...content,
       }
       const contacts = [{ wa_id: chatId, profile: { name: from } }]

@@ -111,7 +111,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     if (!message) return false
     const { chat, from, sender_chat: group, date, voice, audio, reply_to_message: parent } = message
     const words = message.text ?? message.caption ?? ''
-    const { migrate_to_chat_id: nextId, migrate_from_chat_id: formerId } = message
+    const { migrate_to_chat_id: nextId, migrate_from_chat_id: formerId, quote: chosen } = message
     if (nextId || formerId) {
       hearMove(formerId ?? chat?.id, nextId ?? chat?.id)
       return true
@@ -145,7 +145,8 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
         chatName: [chat?.title, topicName].filter(Boolean).join(' / '),
         chatType: chat?.type === 'private' ? 'p2p' : 'group',
         senderName: nameSender(message),
-        repliesTo: quoted && quote(quoted, message.quote?.text, ownName),
+        // Of a message in another chat, the platform tells these words alone.
+        repliesTo: quoted || chosen ? quote(quoted ?? {}, chosen?.text, ownName) : undefined,
       }
     })
     return true

@@ -1,6 +1,7 @@
+import type { PluginQuote } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { NotYet, OwnerNeeded } from '../failures.ts'
-import { joinText, noteFile, notePlace } from '../notes.ts'
+import { joinText, noteFile, notePicture, notePlace } from '../notes.ts'
 import { checkOwnAddress } from '../own-address.ts'
 import { isPicture, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
@@ -11,6 +12,8 @@ import { splitText } from '../split-text.ts'
 /** Where pictures and recordings lie. */
 const MEDIA = ['fbsbx.com', 'fbcdn.net', 'whatsapp.net']
 const LONGEST_MESSAGE = 4096
+/** Whoever answers to one mostly does so soon. */
+const KNOWN_MESSAGES = 500
 /** The access token has expired or was withdrawn. */
 const BAD_TOKEN = 190
 /** It is asked too often, by the app, the business or to one person, or is out of order for a moment. */
@@ -48,6 +51,8 @@ interface Message {
   video?: { caption?: string }
   location?: { latitude?: number; longitude?: number; name?: string; address?: string }
   sticker?: object
+  /** The message that it answers. */
+  context?: { id?: string }
   /** What somebody has chosen, in place of writing it. */
   button?: { text?: string }
   interactive?: { button_reply?: { title?: string }; list_reply?: { title?: string } }
@@ -66,6 +71,14 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost
   const number = `${address}/${encodeURIComponent(phoneNumberId)}`
   const headers = { Authorization: `Bearer ${accessToken}` }
 
+  /** By their ids, which are all that the platform tells of a message that somebody answers. */
+  const known = new Map<string, Message & { isOwn?: boolean }>()
+  const remember = (id: string, message: Message & { isOwn?: boolean }) => {
+    known.set(id, message)
+    const [oldest = ''] = known.keys()
+    if (known.size > KNOWN_MESSAGES) known.delete(oldest)
+  }
+
   const call = async (what: string, request: PlatformRequest): Promise<Answer> => {
     const { status, error, ...answer } = await askJson<Answer>({ ...request, headers })
     if (!error) return answer
@@ -82,15 +95,19 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost
   const send = async (to: string, body: string) => {
     const json = { messaging_product: 'whatsapp', to, type: 'text', text: { body } }
     const { messages } = await call('sendMessage', { url: `${number}/messages`, method: 'POST', json })
-    return { messageId: messages?.[0]?.id ?? '' }
+    const messageId = messages?.[0]?.id ?? ''
+    remember(messageId, { text: { body }, isOwn: true })
+    return { messageId }
   }
 
   const hearMessage = (message: Message, name?: string) => {
-    const { id, from = '', timestamp, image, audio, document } = message
+    const { id, from = '', timestamp, audio, context } = message
+    const parent = known.get(context?.id ?? '')
+    remember(String(id), message)
     const head = { chatId: String(from), messageId: String(id ?? ''), senderId: String(from) }
     hear({ ...head, timestamp: toOwnTime(address, Number(timestamp) * 1000) }, async () => {
-      const picture = image ?? (isPicture(document?.mime_type) ? document : undefined)
-      const { images, notes } = await readPictures(picture ? [picture.id] : [], findMedia)
+      const pictures = [message, parent].flatMap((each) => findPicture(each)?.id ?? [])
+      const { images, notes } = await readPictures(pictures, findMedia)
       return {
         ...head,
         content: joinText(findWords(message), ...notes, ...describeShared(message), audio && VOICE_NOTE),
@@ -98,6 +115,7 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost
         audio: audio && { fileKey: audio.id, mediaType: audio.mime_type },
         chatType: 'p2p',
         senderName: name ?? '',
+        repliesTo: context?.id ? quote(parent, name) : undefined,
       }
     })
   }
@@ -132,6 +150,19 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost
     split: (text) => splitText(text, LONGEST_MESSAGE),
     send,
     reply: ({ chatId }, text) => send(chatId, text),
+  }
+}
+
+const findPicture = ({ image, document }: Message = {}) =>
+  image ?? (isPicture(document?.mime_type) ? document : undefined)
+
+/** There are only two in such a chat. */
+function quote(parent: (Message & { isOwn?: boolean }) | undefined, name = ''): PluginQuote {
+  const content = parent && joinText(findWords(parent), ...describeShared(parent))
+  return {
+    senderName: parent ? name : '',
+    isOwn: parent?.isOwn === true,
+    content: content || notePicture(findPicture(parent) !== undefined),
   }
 }
 

@@ -73,6 +73,25 @@ test.each([
   expect(own).toBe('[In reply to what you have written:]\n> Two boxes are 9.\n\n(In reply to you:] Yes')
 })
 
+test('WhatsApp: the bot knows by itself what stood in the message that somebody answers', async () => {
+  const peer = peers[NAMES.indexOf('WhatsApp')]
+  const chatId = '4988'
+  const ask = async (text: string, quoted?: string) => {
+    const asked = page.model.requests.length
+    const sent = peer?.sent.length ?? 0
+    peer?.say(text, { chatId, ...(quoted && { repliesTo: { from: 'Ada', text: quoted } }) })
+    await page.soon(() => expect(peer?.sent.length).toBe(sent + 1))
+    return readConversation(page.model.requests[asked] as ReceivedRequest).asked
+  }
+  page.model.setScript([{ text: 'Two are 9.' }])
+  await ask('How much?')
+  expect(await ask('Yes', 'Two are 9.')).toBe('[In reply to what you have written:]\n> Two are 9.\n\nYes')
+  expect(await ask('And six?', 'How much?')).toBe(
+    '[In reply to what "Ada" has written:]\n> How much?\n\nAnd six?',
+  )
+  expect(await ask('This', 'From long ago')).toBe(`[In reply to this message:]\n> ${NOT_SHOWN}\n\nThis`)
+})
+
 test('WhatsApp: what it takes and then does not deliver is marked in the conversation', async () => {
   const peer = peers[NAMES.indexOf('WhatsApp')] as WhatsApp
   const [chatId, botId = ''] = ['4944', page.botIds[NAMES.indexOf('WhatsApp')]]
