@@ -48,23 +48,8 @@ export async function startTelegram(): Promise<Telegram> {
       const isVoice = query.get('file_id') === 'voice'
       return { ok: true, result: { file_path: isVoice ? 'voice/2.oga' : 'photos/1.png' } }
     }
-    if (method[2] === 'getChat') {
-      const id = query.get('chat_id') ?? ''
-      const type =
-        id === CHANNEL
-          ? 'channel'
-          : id.startsWith('-100')
-            ? 'supergroup'
-            : id.startsWith('-')
-              ? 'group'
-              : 'private'
-      return { ok: true, result: { id: Number(id), type } }
-    }
-    if (method[2] !== 'sendMessage') return undefined
+    if (!['sendMessage', 'getChat'].includes(method[2] ?? '')) return undefined
     const { chat_id, text, reply_to_message_id, message_thread_id: topic } = json
-    if (!text?.trim()) return refuse(400, 'Bad Request: message text is empty')
-    if (text.length > 4096) return refuse(400, 'Bad Request: message is too long')
-    if (!/^-?\d+$/.test(chat_id)) return refuse(400, 'Bad Request: chat not found')
     const nextId = grown.get(chat_id)
     if (nextId)
       return [
@@ -76,6 +61,10 @@ export async function startTelegram(): Promise<Telegram> {
           parameters: { migrate_to_chat_id: Number(nextId) },
         },
       ]
+    if (method[2] === 'getChat') return { ok: true, result: { id: Number(chat_id), type: typeOf(chat_id) } }
+    if (!text?.trim()) return refuse(400, 'Bad Request: message text is empty')
+    if (text.length > 4096) return refuse(400, 'Bad Request: message is too long')
+    if (!/^-?\d+$/.test(chat_id)) return refuse(400, 'Bad Request: chat not found')
     sent.push({
       chatId: topic ? `${chat_id}/${topic}` : chat_id,
       text,
@@ -143,6 +132,15 @@ export async function startTelegram(): Promise<Telegram> {
     close: server.close,
   }
 }
+
+const typeOf = (chatId: string) =>
+  chatId === CHANNEL
+    ? 'channel'
+    : chatId.startsWith('-100')
+      ? 'supergroup'
+      : chatId.startsWith('-')
+        ? 'group'
+        : 'private'
 
 const toUpdate = (message: object) => ({
   update_id: Number(newId()),

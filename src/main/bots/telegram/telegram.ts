@@ -161,7 +161,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     },
     findVoice: findFile,
     isChannel: async (chatId) =>
-      (await call(`getChat?chat_id=${encodeURIComponent(chatId.split('/')[0] ?? '')}`))?.type === 'channel',
+      (await call('getChat', { chat_id: chatId.split('/')[0] }))?.type === 'channel',
     split: (text) => splitText(text, LONGEST_MESSAGE),
     send: (chatId, text) => send(chatId, { text }),
     reply: ({ chatId, messageId }, text) =>
