@@ -14,6 +14,8 @@ const MOST_OF_ONE = 200
 const ALWAYS_HEARD = 10
 /** Of their pictures, with which they wait in the page until the chat's answer under way has ended. */
 const MOST_BYTES_A_MINUTE = 200 * 1024 * 1024
+/** Of one person: so many get through, whatever the others send. */
+const BYTES_ALWAYS_TAKEN = 20 * 1024 * 1024
 
 export function createIntake() {
   /** Also from before a new start of the bot, after which platforms repeat what it may have missed. */
@@ -40,36 +42,52 @@ export function createIntake() {
           return false
         }
         if (performance.now() - minute.began > 60_000) minute = beginMinute()
-        const writer = senderId || chatId
-        const own = minute.ofWriters.get(writer) ?? 0
-        if (own >= MOST_OF_ONE || (own >= ALWAYS_HEARD && minute.heard >= MOST_A_MINUTE)) {
+        const own = minute.findWriter(senderId || chatId)
+        if (own.heard >= MOST_OF_ONE || (own.heard >= ALWAYS_HEARD && minute.heard >= MOST_A_MINUTE)) {
           if (!minute.isTold) console.warn(`[AutoReply] ${botId} gets too many messages; some are left out.`)
           minute.isTold = true
           return false
         }
         minute.heard++
-        minute.ofWriters.set(writer, own + 1)
+        own.heard++
         if (messageId) remember(name)
         return true
       },
 
       /** The message without its pictures, once there are too many of them. */
       limitPictures(message: IncomingMessage): IncomingMessage {
-        for (const { base64 } of message.images ?? []) minute.bytes += base64.length
-        return minute.bytes > MOST_BYTES_A_MINUTE ? withoutPictures(message) : message
+        const own = minute.findWriter(message.senderId || message.chatId)
+        for (const { base64 } of message.images ?? []) {
+          minute.bytes += base64.length
+          own.bytes += base64.length
+        }
+        const isTooMuch = minute.bytes > MOST_BYTES_A_MINUTE && own.bytes > BYTES_ALWAYS_TAKEN
+        return isTooMuch ? withoutPictures(message) : message
       },
     }
   }
 }
 
-const beginMinute = () => ({
-  began: performance.now(),
-  heard: 0,
-  ofWriters: new Map<string, number>(),
+interface Sent {
+  heard: number
   /** Of pictures. */
-  bytes: 0,
-  isTold: false,
-})
+  bytes: number
+}
+
+function beginMinute() {
+  const writers = new Map<string, Sent>()
+  return {
+    began: performance.now(),
+    heard: 0,
+    bytes: 0,
+    isTold: false,
+    findWriter(id: string): Sent {
+      const sent = writers.get(id) ?? { heard: 0, bytes: 0 }
+      writers.set(id, sent)
+      return sent
+    },
+  }
+}
 
 const withoutPictures = ({ images, content, ...message }: IncomingMessage): IncomingMessage => ({
   ...message,
