@@ -128,7 +128,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
       senderId: String(group?.id ?? from?.id ?? ''),
     }
     hear({ ...head, timestamp: toOwnTime(address, (date ?? 0) * 1000) }, async () => {
-      const quoted = parent?.forum_topic_created ? undefined : parent
+      const quoted = parent && !parent.forum_topic_created ? parent : undefined
       const pictures = [message, quoted].flatMap((each) => findPicture(each)?.file_id ?? [])
       const { images, notes } = await readPictures(pictures, findFile)
       const sound = voice ?? audio
