@@ -276,6 +276,22 @@ test('an answer that was interrupted by its owner goes on', async () => {
   expect(asked()).not.toContain('What do they want?')
 })
 
+test('an answer that is cut off behind a call goes on from its last word', async () => {
+  const permit = (allowShell: boolean) =>
+    page.configure(page.botIds[0], {
+      permissions: { ...page.parts.DEFAULT_PLUGIN_PERMISSIONS, allowShell },
+    })
+  await permit(true)
+  const before = page.model.requests.length
+  page.model.setScript([[look], [{ text: 'It comes' }, { wait: 'forever' }], [{ text: 'on Friday.' }]])
+  say('When does it come?')
+  await page.model.received(before + 2)
+  await page.soon(() => expect(JSON.stringify(findSession()?.messages)).toContain('It comes'))
+  await permit(false)
+  await shows('It comes\n\non Friday.')
+  expect(asked()).toMatch(/"role":"tool".*It comes.*stands in the chat/)
+})
+
 test('a chat is cleared and shortened for the next answer too, and its running one ends', async () => {
   page.model.setScript([{ text: 'Noted.' }])
   say('My name is Ada')

@@ -1,7 +1,7 @@
 /** What agents read of a bot's conversation: those who answer its chat, and those who answer its owner there. */
-import { type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { reminderOf, withoutReminder } from '../../base/api/reminders.ts'
-import { isQuestion } from '../../stores/chat/transcript.ts'
+import { isQuestion, isToolResults } from '../../stores/chat/transcript.ts'
 import type { Work } from '../agent/side.ts'
 import { FROM_CHAT } from './describe-chat.ts'
 import { withoutOwnTags } from './outside-text.ts'
@@ -43,8 +43,15 @@ const markSummary = (message: UnifiedMessage): UnifiedMessage =>
 /** An answer that was cut off is gone on with, and no server takes a conversation that ends in the model's own words. */
 function goOn(messages: UnifiedMessage[], content: string): UnifiedMessage[] {
   const last = messages.at(-1)
-  if (last?.role !== 'assistant') return messages
+  const answer = messages.findLast(({ role }) => role === 'assistant')
+  if (!last || !answer || !(last === answer || (isToolResults(last) && hasSaidMore(answer)))) return messages
   return [...messages, { ...last, id: `${last.id}-on`, role: 'user', content }]
+}
+
+/** The results of its calls stand behind all of it, also behind what it has said to them. */
+function hasSaidMore(answer: UnifiedMessage): boolean {
+  const last = blocksOf(answer).findLast(({ type }) => type !== 'failure' && type !== 'cut_off')
+  return last?.type === 'text' && !last.isBeforeResult && last.text.trim() !== ''
 }
 
 const GO_ON =
