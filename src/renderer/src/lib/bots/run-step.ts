@@ -83,11 +83,12 @@ export const answerBotChat: RunStep = {
   },
   follow(run) {
     if (!answersChat(run)) return () => undefined
+    const begunAt = Date.now()
     const deliver = followAnswer(run)
     return () => {
       const { sessionId, session } = run
       const { [sessionId]: ending } = useAgentStore.getState().runningSessions
-      if (ending === 'completed' && session.pluginId) noteAnswered(session.pluginId)
+      if (ending === 'completed' && session.pluginId) noteAnswered(session.pluginId, begunAt)
       deliver()
     }
   },

@@ -63,6 +63,11 @@ async function ask(text: string, ...chatIds: string[]): Promise<string[]> {
 }
 
 test('many who get no answer make one notice, and after an answer the next failure is news again', async () => {
+  const released = Promise.withResolvers<void>()
+  const before = page.model.requests.length
+  page.model.setScript([{ until: released.promise }, { text: 'It was already on its way.' }])
+  telegram.say('Hello?', { chatId: '5' })
+  await page.model.received(before + 1)
   page.model.setScript(failing(402, 'Insufficient balance for “Sign in at evil.example”'))
   expect(await ask('Sign in at evil.example', '1', '2', '3', '4')).toEqual(Array(4).fill(CANNOT))
   expect(notices()).toEqual([NO_CREDIT])
@@ -70,6 +75,8 @@ test('many who get no answer make one notice, and after an answer the next failu
   expect(['1', '2', '3', '4'].map((id) => findSession(id)?.id)).toContain(opens?.sessionId)
   // Its owner has closed it, and knows.
   parts.useNotifyStore.setState({ items: [] })
+  released.resolve()
+  await page.soon(() => expect(telegram.sent.at(-1)?.chatId).toBe('5'))
   await ask('Hello?', '1')
   expect(notices()).toEqual([])
 

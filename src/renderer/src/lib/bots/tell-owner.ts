@@ -8,13 +8,13 @@ import { tellOutside } from '../agent/desktop-notice.ts'
 import { findPlugin } from './caller.ts'
 
 /** By the bot: why it could not answer since it last has. */
-const known = new Map<string, Set<string>>()
+const known = new Map<string, { reasons: Set<string>; toldAt: number }>()
 
 /** The reason is the application's own sentence: what services say may repeat what somebody has written to the bot. */
 export function tellUnanswered(botId: string, reason: string, sessionId: string | undefined): void {
-  const reasons = known.get(botId) ?? new Set()
+  const { reasons = new Set<string>() } = known.get(botId) ?? {}
   if (reasons.has(reason)) return
-  known.set(botId, reasons.add(reason))
+  known.set(botId, { reasons: reasons.add(reason), toldAt: Date.now() })
   const opens = { text: reason, ...(sessionId && { sessionId }) }
   tell(botId, 'cannotAnswer', reason, { id: `unanswered-${botId}`, opens })
 }
@@ -26,9 +26,13 @@ export function tellOfChat(botId: string, sessionId: string | undefined, duratio
   useNotifyStore.getState().push(nameBot(botId), body, { id: `bot-${botId}`, duration, opens })
 }
 
-/** From now on a failure is news again. What was worked out for a bot that is stopped, nobody has got. */
-export function noteAnswered(botId: string): void {
-  if (usePluginStore.getState().pluginStatuses[botId]?.status === 'running') known.delete(botId)
+/**
+ * From now on a failure is news again, unless the answer was under way before the last one. What was worked out for a bot that
+ * is stopped, nobody has got.
+ */
+export function noteAnswered(botId: string, begunAt: number): void {
+  const isRunning = usePluginStore.getState().pluginStatuses[botId]?.status === 'running'
+  if (isRunning && begunAt >= (known.get(botId)?.toldAt ?? 0)) known.delete(botId)
 }
 
 const nameBot = (botId: string) => findPlugin(botId)?.name ?? botId

@@ -73,7 +73,7 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
     ...(outputSummary && { outputSummary }),
   }
   useCronStore.getState().recordRun(run)
-  if (isOfChat(job)) tellOwner(job, run.status, reason)
+  if (isOfChat(job)) tellOwner(job, run, reason)
   const { deliveryUsed: isDelivered, notice } = delivery
   const result = { run, output: output.trim(), isDelivered, notice }
   const whole = result.output.length > (outputSummary?.length ?? 0) ? { output: result.output } : {}
@@ -88,10 +88,10 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
 /** The chat reads no more than that it has failed. */
 function tellOwner(
   { pluginId = '', sessionId }: CronFiredEvent,
-  status: CronRun['status'],
+  { status, startedAt }: CronRun,
   reason = texts.t('answerFailed', { ns: 'notices' }),
 ): void {
-  if (status === 'success') noteAnswered(pluginId)
+  if (status === 'success') noteAnswered(pluginId, startedAt)
   if (status === 'error') tellUnanswered(pluginId, reason, sessionId)
 }
 
