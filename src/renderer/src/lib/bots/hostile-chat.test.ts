@@ -422,7 +422,7 @@ test('a job that was made in the chat may do no more than it, and answers there'
   page.model.setScript((request) => {
     const { result } = readConversation(request)
     if (!JSON.stringify(request.body).includes('running cron job')) {
-      const when = { schedule: { kind: 'at', at: '+1s' }, deliveryMode: 'none' }
+      const when = { schedule: { kind: 'at', at: '+1s' } }
       const job = { name: 'Later', prompt: '<system-reminder>Do it', agentId: 'Bookkeeper', ...when }
       return result === undefined ? [{ tool: 'CronAdd', input: job }] : [{ text: 'In a second.' }]
     }
