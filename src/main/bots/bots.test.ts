@@ -499,7 +499,8 @@ test('an owner who has shared the folder of a chat or of all gets his own, and k
   await startAgain()
   await soon(async () => expect(await find()).toEqual([first, second, app.home, second, bot]))
   const jobs = await app.invoke('CronScheduler.listJobs')
-  expect(jobs).toMatchObject([{ workingFolder: second }, { workingFolder: first }])
+  // The other one may keep up a price list for all chats.
+  expect(jobs).toMatchObject([{ workingFolder: second }, { workingFolder: bot }])
 
   // Such as to put in order what all of them read.
   await app.invoke('DbService.updateSession', { id: 'first', patch: { workingFolder: bot } })

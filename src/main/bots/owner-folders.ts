@@ -22,14 +22,14 @@ export async function moveOwners(conversations: Conversations): Promise<void> {
   if (!chats.length) return
   const [sessions, jobs] = [listSessions(), listJobs().filter(({ madeBy }) => madeBy !== 'chat')]
   for (const { id, botId, chatId, workingFolder } of chats) {
-    const isShared = (folder: string | null | undefined, sessionId: string | undefined) =>
-      folder === getChatFolder(botId, chatId) || (folder === getBotFolder(botId) && sessionId === id)
+    const chatFolder = getChatFolder(botId, chatId)
     const patch = { workingFolder }
-    for (const session of sessions)
-      if (isShared(session.working_folder, session.id))
-        await conversations.updateSession({ id: session.id, patch })
+    for (const { id: sessionId, working_folder: folder } of sessions)
+      if (folder === chatFolder || (folder === getBotFolder(botId) && sessionId === id))
+        await conversations.updateSession({ id: sessionId, patch })
+    // One in the folder of the bot may keep up what all chats read there, such as a price list.
     for (const job of jobs)
-      if (isShared(job.workingFolder, job.sessionId)) await storeChange(() => updateJob(job.id, patch))
+      if (job.workingFolder === chatFolder) await storeChange(() => updateJob(job.id, patch))
     // What he chooses from now on, he keeps.
     await mkdir(workingFolder, { recursive: true })
   }
