@@ -138,7 +138,7 @@ async function work(sessionId: string, chat: Chat): Promise<void> {
 /** Where the platform tells nobody's id, and where only an answer goes on, the chat stands for whoever writes there. */
 const listPeople = (sessionId: string, { waiting }: Chat): string[] =>
   waiting.length
-    ? waiting.map(({ pluginId, senderId }) => (senderId ? `${pluginId} ${senderId}` : sessionId))
+    ? waiting.map(({ pluginType, senderId }) => (senderId ? `${pluginType} ${senderId}` : sessionId))
     : [sessionId]
 
 function forget(sessionId: string, { isAtWork, reply }: Chat): void {
