@@ -115,7 +115,8 @@ test('who has worked in the folder of the chat is told so, also when somebody ha
   setWorkingFolder(sessionId, workingFolder)
   await says('Hello again', [{ text: 'Hello.' }])
   const [request] = await asks('Go on with the offer', [{ text: 'Done.' }])
-  expect(JSON.stringify(request?.body)).toContain(`it was \`${inChat}\`: relative paths from then refer`)
+  const told = JSON.stringify(`it was \`${inChat}\`: relative paths from then refer`).slice(1, -1)
+  expect(JSON.stringify(request?.body)).toContain(told)
 })
 
 test('another answer to the owner, or his question in other words, takes nothing that was said or ordered in the chat', async () => {
