@@ -668,12 +668,18 @@ const CASES: Case[] = [
       const marks = /(?<= )(?:rtl|algn|lang)="[^"]*"|(?<=<a:t>)[^<]+/g
       const read = async (name: string) =>
         (await officePart(name, '/ppt/slides/slide1.xml')).match(marks)?.join(' ').replaceAll('"', '')
-      return [await read('en.pptx'), await read('ar.pptx'), await read('b.pptx')]
+      return [
+        await read('en.pptx'),
+        await read('ar.pptx'),
+        await read('b.pptx'),
+        (await use(['presentations/read.mjs', 'ar.pptx'])).match(/.*مكتب.*/)?.[0],
+      ]
     },
     expected: [
       'lang=en-GB Prices algn=l lang=en-GB Item algn=l lang=en-GB Price algn=l lang=en-GB Desk algn=l lang=en-GB 9 lang=en-GB 1',
       'rtl=1 algn=r lang=ar-EG الأسعار algn=r rtl=1 lang=ar-EG السعر algn=r rtl=1 lang=ar-EG البند algn=r rtl=1 lang=ar-EG 9 algn=r rtl=1 lang=ar-EG مكتب rtl=1 algn=r lang=ar-EG 1',
       'rtl=1 algn=r lang=ar-EG الأسعار algn=r rtl=1 lang=ar-EG السعر algn=r rtl=1 lang=ar-EG البند algn=r rtl=1 lang=en-GB 9 algn=r rtl=1 lang=ar-EG مكتب rtl=1 algn=r lang=en-GB 1',
+      '| مكتب | 9 |',
     ],
   },
   {
