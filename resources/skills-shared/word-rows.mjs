@@ -1,6 +1,7 @@
 /** Adds rows to the tables of Word documents. */
 import { Refusal } from './command-line.mjs'
-import { find, findAll, findDeep, isNamed, textOf } from './xml.mjs'
+import { directTexts } from './word-language.mjs'
+import { find, findAll, findDeep, isNamed, isSwitchedOn, textOf } from './xml.mjs'
 
 /** Below the row in which `paragraph` stands, in its looks. Each row of `rows` is a list with a text for each cell. */
 export function addRows(root, paragraph, rows, name) {
@@ -33,6 +34,8 @@ export function addRows(root, paragraph, rows, name) {
       ...cells.map((cell, index) => fill(cell, texts[index])),
     ].map((each) => structuredClone(each)),
   }))
+  for (const paragraph of added.flatMap((each) => [...findDeep(each, 'p')]))
+    directTexts({ children: [paragraph] }, isSwitchedOn(find(paragraph, 'pPr'), 'bidi'))
   const { children } = around[around.indexOf(row) - 1]
   children.splice(children.indexOf(row) + 1, 0, ...added)
 }
