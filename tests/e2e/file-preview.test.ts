@@ -160,6 +160,7 @@ test('a file that cannot be read or saved as text is left alone', async () => {
   await writeFile(inFolder('deck.pptx'), Buffer.from('504b0304ff0061', 'hex'))
   await open('deck.pptx')
   await work.page.getByText('It is no text').waitFor()
+  expect(await button('Open in another program').count()).toBe(1)
   expect(await editor().count()).toBe(0)
 
   await open('missing.txt')

@@ -1,9 +1,11 @@
+import { FileX } from 'lucide-react'
 import type { ComponentType, KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { findViewer } from '../../features/viewers.ts'
 import type { PreviewPanelState } from '../../stores/ui/preview.ts'
 import { PageBoundary } from '../errors/PageBoundary.tsx'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
+import { OpenOutsideButton } from '../ui/picture/OpenOutsideButton.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { isSaveKey } from '../ui/typing-keys.ts'
 import { FileNotices } from './FileNotices.tsx'
@@ -47,6 +49,19 @@ function FileView({ state, file }: { state: PreviewPanelState; file: OpenFile | 
   const isRead = file && (file.readsBytes ? file.version > 0 : file.saved !== undefined)
   if (!isRead) {
     if (!file?.error) return <Loading />
+    // To try again would change nothing.
+    if (file.errorCode === 'NOT_TEXT' && !file.sshConnectionId) {
+      const action = <OpenOutsideButton path={file.filePath} />
+      return (
+        <EmptyState
+          className="h-full"
+          icon={<FileX aria-hidden />}
+          title={t('preview.readFailed')}
+          description={file.error}
+          action={action}
+        />
+      )
+    }
     return (
       <ErrorState
         className="h-full"

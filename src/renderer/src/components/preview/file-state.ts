@@ -16,13 +16,14 @@ export interface FileState {
   encoding?: string | undefined
   isReading: boolean
   error?: string | undefined
+  errorCode?: string | undefined
   changedBytes?: ChangedBytes | undefined
   version: number
 }
 
 export type FileEvent =
   | { type: 'reading' }
-  | { type: 'failed'; error: string }
+  | { type: 'failed'; error: string; code?: string | undefined }
   /** `isWanted`: the user has asked for what is on disk, in place of their own edits. */
   | { type: 'read'; text: string; isReadOnly: boolean; encoding?: string; isWanted: boolean }
   | { type: 'bytesRead'; hasChanged: boolean; isWanted: boolean }
@@ -55,7 +56,7 @@ export function nextFileState(file: FileState, event: FileEvent): FileState {
     case 'reading':
       return { ...file, isReading: true }
     case 'failed':
-      return { ...file, isReading: false, error: event.error }
+      return { ...file, isReading: false, error: event.error, errorCode: event.code }
     case 'read': {
       const { text, isReadOnly, encoding } = event
       const read = { ...file, isReading: false, error: undefined, saved: text, isReadOnly, encoding }

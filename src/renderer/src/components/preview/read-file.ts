@@ -29,7 +29,7 @@ export function readFile(name: FileName, reading: Reading = {}): Promise<boolean
     const event = await orFailed(() => (findFile(name)?.readsBytes ? lookAtBytes : readText)(name, reading))
     if ('error' in event) {
       console.error('[useFileWatcher] Failed to read file:', event.error)
-      happen(name, { type: 'failed', error: fileFailure(event) })
+      happen(name, { type: 'failed', error: fileFailure(event), code: event.code })
       return false
     }
     happen(name, event)
