@@ -4,17 +4,19 @@ import { isFromRight } from './text-language.mjs'
 import { directTexts, nameLanguage } from './word-language.mjs'
 
 /**
- * `texts` are those of `listTexts`, `before` what they said. A file that is read from the other side now is turned as a whole.
- * Without a `language`, each text keeps the one it has.
+ * `texts` are those of `listTexts`, `before` what they said. A translation, for which a `language` is named, is turned as a
+ * whole where it is read from the other side. Without one, each text keeps its language, and a form stays as it is, whatever
+ * is filled in.
  */
 export function tellLanguage(office, kind, texts, before, language) {
   const after = texts.map(({ pieces }) => pieces.join(''))
-  const isRight = isFromRight(after.join(' '))
-  const isTurned = isRight !== isFromRight(before.join(' '))
+  const wasRight = isFromRight(before.join(' '))
+  const isRight = language ? isFromRight(after.join(' ')) : wasRight
+  const isTurned = isRight !== wasRight
   // The texts of diagrams are none of Word's own.
   const isOwn = ({ part }) => part && !(kind === 'docx' && part.includes('/diagrams/'))
   const changed = texts.filter((text, index) => isOwn(text) && after[index] !== before[index])
-  const fromRight = changed.filter(({ pieces }) => isFromRight(pieces.join('')))
+  const fromRight = changed.filter(({ pieces }) => isFromRight(pieces.join(''), isRight))
   const parts = [...new Set(texts.filter(isOwn).map(({ part }) => part))]
   if (kind === 'pptx') {
     if (isTurned) for (const part of parts) directSlide(office, part, isRight, true)

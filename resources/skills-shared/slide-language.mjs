@@ -11,7 +11,7 @@ const wordsOf = (element) => [...findDeep(element, 't')].map(textOf).join(' ')
 export function directSlide(office, part, isRight, isTurned = false) {
   const slide = office.tree(part)
   for (const box of [...findDeep(slide, 'sp'), ...findDeep(slide, 'tc')]) {
-    const isOwn = isRight || isFromRight(wordsOf(box))
+    const isOwn = isRight || isFromRight(wordsOf(box), false)
     if (!isOwn && !isTurned) continue
     const isCentred = findSide(office, part, box) === 'ctr'
     for (const paragraph of findDeep(box, 'p')) turn(paragraph, isOwn, isCentred)

@@ -14,13 +14,16 @@ const FROM_RIGHT = `[${['Arab', 'Hebr', 'Syrc', 'Thaa', 'Nkoo'].map((script) => 
 const READ_FROM_RIGHT = new RegExp(`(?=\\p{L})${FROM_RIGHT}`, 'v')
 
 /**
- * Whether a text is read from the right, as most of its words are. `around` says it for the whole in which it stands: there,
- * one such word is enough, and a text without words, such as a number, goes with the others.
+ * Whether a text is read from the right, as most of its words are. `around` says it for the whole in which it stands. From the
+ * right, one such word is enough there, and a text without words, such as a number, goes with the others; from the left, the
+ * first word has to be one, too, which it is not in "Buyer: محمد علي".
  */
-export function isFromRight(text, around = false) {
+export function isFromRight(text, around) {
   const words = text.split(/\s+/).filter((word) => /\p{L}/u.test(word))
-  const found = words.filter((word) => READ_FROM_RIGHT.test(word)).length
-  return words.length ? found > 0 && (around || found * 2 >= words.length) : around
+  const isRight = (word) => READ_FROM_RIGHT.test(word)
+  if (!words.length) return around ?? false
+  if (around) return words.some(isRight)
+  return words.filter(isRight).length * 2 >= words.length && (around === undefined || isRight(words[0]))
 }
 
 const LETTER = `[[\\p{L}\\p{M}\\p{N}]--${FROM_RIGHT}]`

@@ -643,6 +643,20 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'a form is read from its side, whatever names are filled in',
+    files: {
+      'a.md': '# Visa\n\nName: {{name}}\n\n|Name|Age|\n|-|-|\n|{{name}}|30|\n',
+      'new.json': '{ "{{name}}": "محمد علي حسن" }',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'a.md', '--out', 'a.docx'],
+      ['word-documents/shared/texts.mjs', 'replace', 'a.docx', 'new.json', '--out', 'b.docx'],
+    ],
+    look: async () =>
+      (await officePart('b.docx', '/word/document.xml')).match(/<w:bidi\w*|[^<>]+(?=<\/w:t>)/g),
+    expected: ['Visa', 'Name: محمد علي حسن', 'Name', 'Age', '<w:bidi', 'محمد علي حسن', '30'],
+  },
+  {
     name: 'slides have the direction and the language of their text, also once they are translated',
     files: {
       'a.md': '## Prices\n\n|Item|Price|\n|-|-|\n|Desk|9|\n',
