@@ -102,7 +102,10 @@ function turnRuns(element, isRight) {
     if (typeof child === 'string' || isNamed(child, 'p')) return child
     const settings = find(child, 'rPr')
     if (!isNamed(child, 'r')) turnRuns(child, isRight)
-    else if (settings) settings.children = settings.children.filter((each) => !isNamed(each, 'rtl'))
+    else if (settings) {
+      keepLooks(settings)
+      settings.children = settings.children.filter((each) => !isNamed(each, 'rtl'))
+    }
     if (!isNamed(child, 'r') || !isRight) return child
     const copy = (content) => ({
       ...child,
@@ -115,7 +118,6 @@ function turnRuns(element, isRight) {
         return splitFromRight(textOf(content)).flatMap((text, index) => {
           if (!text) return []
           const run = copy({ ...content, attributes: { 'xml:space': 'preserve' }, children: [text] })
-          keepLooks(run)
           if (index % 2 === 0) set(run, 'rPr', 'rtl')
           return run
         })
@@ -123,15 +125,18 @@ function turnRuns(element, isRight) {
   })
 }
 
-/** Letters that are read from the right, and numbers beside them, have a size and a weight of their own. */
-function keepLooks(run) {
-  for (const [name, own] of [
+/** Runs that are read from the right have a size and a weight of their own: here both ways get those that are seen. */
+function keepLooks(settings) {
+  const isRight = isSwitchedOn(settings, 'rtl')
+  for (const [usual, own] of [
     ['b', 'bCs'],
     ['i', 'iCs'],
     ['sz', 'szCs'],
   ]) {
-    const usual = find(run, 'rPr', name)
-    if (usual) set(run, 'rPr', own, usual.attributes)
+    const [seen, other] = isRight ? [own, usual] : [usual, own]
+    const look = find(settings, seen)
+    if (look) put(settings, 'rPr', other, look.attributes)
+    else settings.children = settings.children.filter((each) => !isNamed(each, other))
   }
 }
 

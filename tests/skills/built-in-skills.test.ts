@@ -190,6 +190,15 @@ const JOINED = packOffice({
     .join('')}</w:tbl></w:body></w:document>`,
 })
 
+/** A line whose letters from the right have a size of their own, as Word writes it. */
+const ARABIC = packOffice({
+  '[Content_Types].xml': '<Types/>',
+  '_rels/.rels':
+    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
+  'word/document.xml':
+    '<w:document xmlns:w="w"><w:body><w:p><w:pPr><w:bidi/></w:pPr><w:r><w:rPr><w:b/><w:sz w:val="20"/><w:szCs w:val="32"/><w:rtl/></w:rPr><w:t>هاتف 050</w:t></w:r></w:p></w:body></w:document>',
+})
+
 /** A diagram, and the drawing of itself that it keeps. */
 const DIAGRAM = packOffice({
   '[Content_Types].xml': '<Types/>',
@@ -655,6 +664,14 @@ const CASES: Case[] = [
     look: async () =>
       (await officePart('b.docx', '/word/document.xml')).match(/<w:bidi\w*|[^<>]+(?=<\/w:t>)/g),
     expected: ['Visa', 'Name: محمد علي حسن', 'Name', 'Age', '<w:bidi', 'محمد علي حسن', '30'],
+  },
+  {
+    name: 'an Arabic text keeps its size when a word of it changes',
+    files: { 'a.docx': ARABIC, 'new.json': '{ "050": "+966 50" }' },
+    commands: [['word-documents/shared/texts.mjs', 'replace', 'a.docx', 'new.json', '--out', 'b.docx']],
+    look: async () =>
+      (await officePart('b.docx', '/word/document.xml')).match(/(?<=<w:rPr>).*?(?=<\/w:rPr>)/g),
+    expected: ['<w:sz w:val="32"/><w:szCs w:val="32"/><w:rtl/>', '<w:sz w:val="32"/><w:szCs w:val="32"/>'],
   },
   {
     name: 'slides have the direction and the language of their text, also once they are translated',
