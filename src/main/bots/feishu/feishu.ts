@@ -75,7 +75,8 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
     const { text, pictures } = readMessage(msg_type, body?.content ?? '', mentions)
     const { images } = await readPictures(pictures, (key) => api.findResource(id, key, 'image'))
     const senderName = (sender.sender_type === 'user' && (await nameUser(sender.id ?? '', 'open_id'))) || ''
-    const content = cardTexts.get(id) || text || notePicture(images.length > 0)
+    const words = msg_type === 'audio' ? VOICE_NOTE : cardTexts.get(id) || text
+    const content = words || notePicture(images.length > 0)
     return { images, quote: { senderName, isOwn, content } }
   }
 

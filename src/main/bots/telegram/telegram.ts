@@ -1,7 +1,7 @@
 import type { PluginQuote } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
-import { joinText, noteFile, notePicture, notePlace, UNHEARD_VOICE } from '../notes.ts'
+import { joinText, noteFile, notePicture, notePlace } from '../notes.ts'
 import { isPicture, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
@@ -177,7 +177,7 @@ const nameSender = ({ sender_chat, from }: Message) =>
 
 function quote(message: Message, chosen: string | undefined, ownName: string | undefined): PluginQuote {
   const { from, text, caption, voice, audio } = message
-  const shared = [...describeShared(message), (voice ?? audio) && UNHEARD_VOICE]
+  const shared = [...describeShared(message), (voice ?? audio) && VOICE_NOTE]
   return {
     senderName: nameSender(message),
     isOwn: ownName !== undefined && from?.username === ownName,

@@ -158,7 +158,7 @@ const findPicture = ({ image, document }: Message = {}) =>
 
 /** There are only two in such a chat. */
 function quote(parent: (Message & { isOwn?: boolean }) | undefined, name = ''): PluginQuote {
-  const content = parent && joinText(findWords(parent), ...describeShared(parent))
+  const content = parent && joinText(findWords(parent), ...describeShared(parent), parent.audio && VOICE_NOTE)
   return {
     senderName: parent ? name : '',
     isOwn: parent?.isOwn === true,

@@ -90,6 +90,29 @@ test('what was written beside a voice message that is not understood gets its an
   expect(asked()).toMatch(/When does it come\?.*an audio message that could not be understood/)
 })
 
+test('whoever writes below a voice message is not taken for somebody who cannot be heard', async () => {
+  const [, telegram, , whatsApp] = peers as [ChatPlatform, ChatPlatform, ChatPlatform, ChatPlatform]
+  answer = [200, { text: 'Two boxes, please' }]
+  page.model.setScript([{ text: 'Gladly.' }])
+  const says = async (peer: ChatPlatform, say: () => unknown) => {
+    const before = peer.sent.length
+    say()
+    await page.soon(() => expect(peer.sent.length).toBe(before + 1))
+  }
+  await says(whatsApp, () => whatsApp.say('', { chatId: '8', voice: true }))
+  await says(whatsApp, () => whatsApp.say('Or three', { chatId: '8', repliesTo: { from: 'Ada', text: '' } }))
+  expect(asked()).toMatch(/> \[User sent an audio message\]\\n\\nOr three/)
+  const message = {
+    message_id: 9,
+    date: Date.now() / 1000,
+    chat: { id: 8, type: 'private' },
+    from: { id: 8 },
+  }
+  const reply = { text: 'Or three', reply_to_message: { ...message, voice: { file_id: 'voice' } } }
+  await says(telegram, () => telegram.sendBroken(JSON.stringify({ message: { ...message, ...reply } })))
+  expect(asked()).toMatch(/> \[User sent an audio message\]\\n\\nOr three/)
+})
+
 test('recordings are fetched from their platform alone, and none fills the memory', async () => {
   const request = { pluginId: page.botIds[2] ?? '', messageId: '1', fileKey: `${service.address}/voice.ogg` }
   expect(await page.parts.ipcClient.invoke('PluginHost.downloadVoice', request)).toEqual({
