@@ -1,4 +1,5 @@
 import type { Done, Failed } from '#shared/answers.ts'
+import { keyOfChat } from '#shared/bot-chats.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginAction, PluginGroup, PluginGroupMessage, PluginSent } from '#shared/services/bots.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
@@ -116,7 +117,7 @@ export function registerBotHandlers(host: Host): void {
       }
       const bot = findRunning(pluginId)
       if (fromChat) {
-        manager.checkConnection(pluginId)
+        if (!waitsForStart) manager.checkConnection(pluginId)
         await checkPlace(bot, request)
       }
       if (!kept || request.action !== 'sendMessage') return act(bot, request, signal)
@@ -178,8 +179,10 @@ export function registerBotHandlers(host: Host): void {
 }
 
 async function checkPlace(bot: RunningBot, { action, params }: PluginAction): Promise<void> {
+  // Where somebody has written to the bot is no channel.
+  if (action !== 'sendMessage' || findSessionByChat(keyOfChat(bot.bot.id, params.chatId))) return
   const platform = await bot.platform()
-  if (action === 'sendMessage' && (await platform?.isChannel?.(params.chatId)))
+  if (await platform?.isChannel?.(params.chatId))
     throw new Error('This is a channel, where only its owner publishes something.')
 }
 

@@ -32,8 +32,8 @@ export interface PluginHost extends FeishuActions {
    * Fails when the bot does not run, and when the platform refuses. What is sent to one chat arrives in the order of the
    * requests, in as many messages as the platform needs for it; while there is no connection it waits, unless the request
    * is cancelled. After a failure nothing more of it is sent. With `waitsForStart`, it waits for a bot that is about to
-   * start with the application. `fromChat`: the people of a chat have it sent. It waits for no connection then, and no
-   * channel publishes it.
+   * start with the application. `fromChat`: the people of a chat have it sent. No channel publishes it then, and only with
+   * `waitsForStart` it waits for a connection.
    */
   execPlugin(
     args: {

@@ -1,4 +1,5 @@
 /** One visitor does his worst in as many chats as he likes, while customers of other bots want something, too. */
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startDiscord } from '#tests/peers/bots/discord.ts'
 import { startFeishu } from '#tests/peers/bots/feishu.ts'
@@ -75,6 +76,28 @@ test('what a chat asks of a bot without a connection ends at once', async () => 
     ),
   )
   await discord?.comeBack()
+})
+
+test('what a job of a chat has to say there waits for the connection', async () => {
+  await whatsApp?.goAway()
+  const [, , id = ''] = page.botIds
+  const { ipcClient, usePluginStore } = page.parts
+  await page.soon(() => expect(usePluginStore.getState().pluginStatuses[id]?.status).toBe('connecting'))
+  const input = { plugin_id: id, chat_id: '4900', content: 'It is cheaper now.' }
+  page.model.setScript([[{ tool: 'PluginSendMessage', input }], [{ text: 'Told.' }]])
+  const asked = page.model.requests.length
+  const job = {
+    name: 'Price',
+    prompt: 'Tell when it falls',
+    schedule: { kind: 'at' as const, at: Date.now() },
+  }
+  const chat = { pluginId: id, pluginChatId: '4900', madeBy: 'chat' as const, deliveryMode: 'none' as const }
+  await ipcClient.invoke('CronScheduler.addJob', { ...job, ...chat })
+  await page.model.received(asked + 1)
+  await sleep(500)
+  expect(page.model.requests).toHaveLength(asked + 1)
+  await whatsApp?.comeBack()
+  await page.soon(() => expect(whatsApp?.sent.at(-1)?.text).toBe('It is cheaper now.'))
 })
 
 test('a chat has few messages sent, and publishes nothing', async () => {

@@ -78,7 +78,7 @@ export const MESSAGE_TOOLS = [
       const isOwnChat = bot?.id === pluginId && bot.chatId === params.chatId
       const isForOthers = bot !== undefined && !isOwnChat
       if (isForOthers) checkPassedOn(bot)
-      const options = { signal, isForOthers, fromChat: bot !== undefined }
+      const options = { signal, isForOthers, fromChat: bot !== undefined, waitsForStart: jobId !== undefined }
       const sent =
         isOwnChat && !jobId
           ? await act(pluginId, { action: 'sendMessage', params }, context)

@@ -18,7 +18,7 @@ export interface PluginTool {
   run(input: Input, context: ToolContext, pluginId: string): Promise<unknown>
 }
 
-/** Whatever the people of a chat have called: meanwhile their answer keeps one of the places of all bots. */
+/** For the answer to a chat, which keeps one of the places of all bots meanwhile. A job keeps none. */
 const LONGEST_FOR_CHAT_MS = 60_000
 const TOO_LONG = 'It has taken too long, and may be done only in part.'
 
@@ -57,9 +57,9 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
             : 'Missing plugin_id or chat_id. Ensure you are in a plugin chat session.',
         )
       if (plugin?.tools?.[name] === false) throw new Error(`Tool "${name}" is disabled for this plugin.`)
-      const { bot, signal } = context
+      const { bot, jobId, signal } = context
       if (bot && does === 'speak') countSent(bot)
-      const limit = bot && !sendsFiles ? AbortSignal.timeout(LONGEST_FOR_CHAT_MS) : signal
+      const limit = bot && !jobId && !sendsFiles ? AbortSignal.timeout(LONGEST_FOR_CHAT_MS) : signal
       const limited = { ...context, signal: AbortSignal.any([signal, limit]) }
       const result = await run(input, limited, pluginId).catch((error) => {
         throw limit.aborted && !signal.aborted ? new Error(TOO_LONG) : error
