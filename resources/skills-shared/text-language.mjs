@@ -10,7 +10,8 @@ export function readLanguage(code) {
   return `${known.language}-${known.region}`
 }
 
-const FROM_RIGHT = `[${['Arab', 'Hebr', 'Syrc', 'Thaa', 'Nkoo'].map((script) => `\\p{scx=${script}}`).join('')}]`
+const SCRIPTS = ['Arab', 'Hebr', 'Syrc', 'Thaa', 'Nkoo']
+const FROM_RIGHT = `[${SCRIPTS.map((script) => `\\p{scx=${script}}`).join('')}]`
 const READ_FROM_RIGHT = new RegExp(`(?=\\p{L})${FROM_RIGHT}`, 'v')
 
 /**
@@ -25,6 +26,11 @@ export function isFromRight(text, around) {
   if (around) return words.some(isRight)
   return words.filter(isRight).length * 2 >= words.length && (around === undefined || isRight(words[0]))
 }
+
+/** Whether a new text is read from the right. Its language says so even where most of its words are names of products. */
+export const isWrittenFromRight = (text, language) =>
+  (language !== undefined && SCRIPTS.includes(new Intl.Locale(language).maximize().script)) ||
+  isFromRight(text)
 
 const LETTER = `[[\\p{L}\\p{M}\\p{N}]--${FROM_RIGHT}]`
 const FROM_LEFT = new RegExp(

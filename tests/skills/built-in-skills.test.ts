@@ -715,7 +715,8 @@ const CASES: Case[] = [
   },
   {
     name: 'the table of an Arabic text begins at the right in a PDF file',
-    files: { 'a.md': '|البند|السعر|\n|-|-|\n|Desk|640|\n' },
+    // Most words are names of products.
+    files: { 'a.md': '|البند|السعر|\n|-|-|\n|Desk|640|\n|Lamp Nova|90|\n' },
     commands: [['pdf/create.mjs', 'a.md', '--language', 'ar', '--out', 'a.pdf', '--no-page-numbers']],
     look: async () => {
       const pdf = await getDocument({ data: new Uint8Array(await bytes('a.pdf')), verbosity: 0 }).promise

@@ -1,6 +1,6 @@
 /** A Markdown text as a page that is made to be printed. */
 import { findNotes, isFigure, parseMarkdown, plainText } from './shared/markdown.mjs'
-import { isFromRight, splitFromRight } from './shared/text-language.mjs'
+import { isFromRight, isWrittenFromRight, splitFromRight } from './shared/text-language.mjs'
 
 const LOOKS = `
   body { font: 10.5pt/1.5 'Segoe UI', 'Helvetica Neue', 'Noto Sans', 'Noto Sans CJK SC', 'Microsoft YaHei', 'PingFang SC', sans-serif; color: #262b33; margin: 0; overflow-wrap: break-word }
@@ -22,7 +22,7 @@ const escapeHtml = (text) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').r
 export function toPage(text, name, language) {
   const blocks = parseMarkdown(text)
   const title = blocks.find(({ type }) => type === 'heading')
-  const isRight = isFromRight(text)
+  const isRight = isWrittenFromRight(text, language)
   const html = `<html${language ? ` lang="${language}"` : ''} dir="${isRight ? 'rtl' : 'ltr'}">`
   return `<!doctype html>${html}<head><meta charset="utf-8"><title>${escapeHtml(title ? plainText(title.content) : name)}</title><style>${LOOKS}</style></head><body>${blocks.map((block) => writeBlock(block, isRight)).join('\n')}${writeNotes(blocks, isRight)}</body></html>`
 }

@@ -4,7 +4,7 @@ import { createDeck } from './deck.mjs'
 import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 import { findNotes, parseMarkdown, plainText } from './shared/markdown.mjs'
 import { openOffice } from './shared/office-file.mjs'
-import { isFromRight, readLanguage } from './shared/text-language.mjs'
+import { isWrittenFromRight, readLanguage } from './shared/text-language.mjs'
 import { newPresentation } from './slide-master.mjs'
 
 const USAGE = `Usage: node create.mjs TEXT.md --out NEW.pptx
@@ -23,12 +23,13 @@ run(
       color: { type: 'string' },
     },
   },
-  async ({ out: target, template, language, color = '2F6DB5', replace }, [source]) => {
+  async ({ out: target, template, language: code, color = '2F6DB5', replace }, [source]) => {
     const out = needOutput(target, 'Talk.pptx')
     refuseToReplace(out, replace)
     const colour = color.replace('#', '').toUpperCase()
     if (!/^[\dA-F]{6}$/.test(colour))
       throw new Refusal(`"${color}" is no colour. Write six digits such as 2F6DB5.`)
+    const language = readLanguage(code)
     const text = await readText(source)
     const slides = toSlides(parseMarkdown(text))
     if (!slides.length)
@@ -38,8 +39,8 @@ run(
       : newPresentation(colour)
     const deck = createDeck(office, dirname(resolve(source)), {
       hasTemplate: template !== undefined,
-      isRight: isFromRight(text),
-      language: readLanguage(language),
+      isRight: isWrittenFromRight(text, language),
+      language,
     })
     for (const slide of slides) await deck.add(slide)
     await writeResult(out, office.toBytes(), replace)

@@ -4,7 +4,7 @@ import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from
 import { isFigure, parseMarkdown, plainText } from './shared/markdown.mjs'
 import { openOffice } from './shared/office-file.mjs'
 import { readPicture } from './shared/picture-file.mjs'
-import { isFromRight, readLanguage } from './shared/text-language.mjs'
+import { isWrittenFromRight, readLanguage } from './shared/text-language.mjs'
 import { countWidth } from './shared/text-width.mjs'
 import { directTexts, nameLanguage } from './shared/word-language.mjs'
 import {
@@ -69,7 +69,7 @@ run(
       ? await openOffice(options.template, 'docx', { isTemplate: true })
       : newDocument({ paper: options.paper, isLandscape: options.landscape })
     const body = find(office.tree(office.main), 'body')
-    const isRight = isFromRight(text)
+    const isRight = isWrittenFromRight(text, language)
     const finish = (root) => {
       directTexts(root, isRight)
       if (language) nameLanguage(root, language)
