@@ -679,11 +679,13 @@ const CASES: Case[] = [
       'a.md': '## Prices\n\n|Item|Price|\n|-|-|\n|Desk|9|\n',
       'ar.json':
         '{ "slides/slide1 1": "الأسعار", "slides/slide1 2": "البند", "slides/slide1 3": "السعر", "slides/slide1 4": "مكتب" }',
+      'both.md': '## Words of the contract\n\n|بائع|Seller|\n|-|-|\n|سعر|Price|\n',
       'b.md': '## الأسعار\n\n|البند|السعر|\n|-|-|\n|مكتب|9|\n',
     },
     commands: [
       ['presentations/create.mjs', 'a.md', '--language', 'en-GB', '--out', 'en.pptx'],
       ['presentations/create.mjs', 'b.md', '--language', 'ar', '--out', 'ar.pptx'],
+      ['presentations/create.mjs', 'both.md', '--language', 'en', '--out', 'both.pptx'],
       [
         'presentations/shared/texts.mjs',
         'apply',
@@ -704,6 +706,7 @@ const CASES: Case[] = [
         await read('ar.pptx'),
         await read('b.pptx'),
         (await use(['presentations/read.mjs', 'ar.pptx'])).match(/.*مكتب.*/)?.[0],
+        (await use(['presentations/read.mjs', 'both.pptx'])).match(/.*سعر.*/)?.[0],
       ]
     },
     expected: [
@@ -711,6 +714,7 @@ const CASES: Case[] = [
       'rtl=1 algn=r lang=ar-EG الأسعار algn=r rtl=1 lang=ar-EG السعر algn=r rtl=1 lang=ar-EG البند algn=r rtl=1 lang=ar-EG 9 algn=r rtl=1 lang=ar-EG مكتب rtl=1 algn=r lang=ar-EG 1',
       'rtl=1 algn=r lang=ar-EG الأسعار algn=r rtl=1 lang=ar-EG السعر algn=r rtl=1 lang=ar-EG البند algn=r rtl=1 lang=en-GB 9 algn=r rtl=1 lang=ar-EG مكتب rtl=1 algn=r lang=en-GB 1',
       '| مكتب | 9 |',
+      '| سعر | Price |',
     ],
   },
   {

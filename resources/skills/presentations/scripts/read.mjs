@@ -97,8 +97,8 @@ function readFrame(office, part, shape) {
       findAll(row, 'tc').map((cell) => readText(cell).replace(/\n/g, '<br>').replaceAll('|', '\\|')),
     )
     // The columns of texts from the right stand in the order in which they are seen, unless the table says otherwise.
-    const [first] = findDeep(table, 'pPr')
-    if (get(first, 'rtl') === '1' && get(find(table, 'tblPr'), 'rtl') !== '1')
+    const heads = findAll(find(table, 'tr'), 'tc').map((cell) => find(cell, 'txBody', 'p', 'pPr'))
+    if (heads.every((head) => get(head, 'rtl') === '1') && get(find(table, 'tblPr'), 'rtl') !== '1')
       for (const cells of rows) cells.reverse()
     const line = (cells) => `| ${cells.join(' | ')} |`
     return [
