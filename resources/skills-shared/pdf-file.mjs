@@ -10,12 +10,13 @@ const asList = (value) =>
 
 export const openPdf = async (path) => readPdf(await readFile(path), path)
 
-/** `path` names it in what is said about it. */
-export function readPdf(bytes, path) {
+/** `path` names it in what is said about it. Fails once more than `most` bytes were unpacked in all. */
+export function readPdf(bytes, path, most = Number.POSITIVE_INFINITY) {
   if (!bytes.subarray(0, 2048).includes('%PDF-'))
     throw new Refusal(`${path} is not a PDF file, whatever its name says.`)
   const places = new Map()
   const objects = new Map()
+  let unpacked = 0
   let decryption
   let trailer = readPlaces(bytes, places)
   if (!trailer?.has('Root')) trailer = searchPlaces(bytes, places)
@@ -86,7 +87,10 @@ export function readPdf(bytes, path) {
     const settings = read('DecodeParms', 'DP').map((each) =>
       each instanceof Map ? new Map([...each].map(([key, value]) => [key, get(value)])) : each,
     )
-    return unpackStream(stream.bytes, read('Filter', 'F'), settings)
+    const content = unpackStream(stream.bytes, read('Filter', 'F'), settings)
+    unpacked += content?.length ?? 0
+    if (unpacked > most) throw new Refusal(`${path} holds too much to be read here.`)
+    return content
   }
 
   const lock = get(trailer.get('Encrypt'))

@@ -8,6 +8,9 @@ import { answerWith } from './run-program.ts'
 
 /** Word itself opens no larger ones. */
 const LARGEST_DOCUMENT = 512 * 1024 * 1024
+/** Of a PDF, unpacked: nobody reads through more in the time that there is. A few letters may stand for any number. */
+const LARGEST_CONTENT = 512 * 1024 * 1024
+const NOTHING_TO_READ = '[No text can be read on this page, such as on a scanned one]'
 
 await answerWith(async ([path = '', form, realPath]) => {
   const bytes = await readBytes(path, { most: LARGEST_DOCUMENT, realPath })
@@ -24,10 +27,8 @@ await answerWith(async ([path = '', form, realPath]) => {
 async function writePages(bytes: Buffer, name: string): Promise<string> {
   const { readPdf } = await import('../../../../resources/skills-shared/pdf-file.mjs')
   const { readPageText } = await import('../../../../resources/skills-shared/pdf-text.mjs')
-  const pdf = readPdf(bytes, name)
+  const pdf = readPdf(bytes, name, LARGEST_CONTENT)
   // Line by line, as a price stands beside its name.
   const texts = pdf.pages.map((page) => readPageText(pdf, page, { isSorted: true }).trim())
   return texts.map((text, index) => `--- Page ${index + 1} ---\n${text || NOTHING_TO_READ}`).join('\n\n')
 }
-
-const NOTHING_TO_READ = '[No text can be read on this page, such as on a scanned one]'
