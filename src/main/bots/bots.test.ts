@@ -607,7 +607,7 @@ test.runIf(process.platform === 'linux')('a bot starts with the application, and
 })
 
 test('agents send files, mention people and read history through a Feishu bot, and hear what is refused', async () => {
-  const [{ id: pluginId, peer, send, tasks }] = await start([await startFeishu()])
+  const [{ id: pluginId, peer, send, tasks, states }] = await start([await startFeishu()])
   // Once the names of chat and sender can be had, its conversation is called by them.
   peer.beBusy(2)
   for (const count of [1, 2]) {
@@ -647,6 +647,11 @@ test('agents send files, mention people and read history through a Feishu bot, a
   expect(await sendFile(video)).toMatchObject({ ok: true })
   expect(await sendFile('.ssh/id_rsa')).toMatchObject({ error: expect.stringContaining('whole path') })
   expect(await sendFile('/nowhere')).toMatchObject({ error: 'File not found: /nowhere' })
+  await peer.goAway()
+  await soon(() => expect(states.at(-1)?.status).toBe('connecting'))
+  const late = sendFile(video, true)
+  await peer.comeBack()
+  expect(await late).toMatchObject({ ok: true })
 
   expect(await sendMention({ chatId, atAll: true, text: 'Come' })).toMatchObject({ ok: true })
   expect(JSON.parse(peer.sent.at(-1)?.text ?? '')).toEqual({

@@ -104,6 +104,8 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
       try {
         for (let failures = 0; ; failures++) {
           if (signal.reason instanceof OwnerNeeded) throw signal.reason
+          if (both.reason?.name === 'TimeoutError')
+            throw new Error('It was not sent: the platform has not taken it in time.')
           if (both.aborted) throw new Error('It was not sent: the bot or its agent has been stopped.')
           const began = performance.now()
           try {

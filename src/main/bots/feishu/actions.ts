@@ -45,7 +45,6 @@ export function createFeishuActions(manager: BotManager): Serving {
         const bot = manager.find(args.pluginId)
         const api = (await bot?.platform())?.feishu
         if (!bot || !api) throw new Error('Feishu plugin not running or not found')
-        if (fromChat) manager.checkConnection(args.pluginId)
         return await act(
           api,
           args,
