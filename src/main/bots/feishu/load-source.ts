@@ -40,7 +40,9 @@ async function download(address: URL, onlyPublic: boolean, signal: AbortSignal):
     if (!['http:', 'https:'].includes(url.protocol)) throw new Error(`${url.protocol} is no web address.`)
     // Numbers are connected to without being looked up.
     if (onlyPublic && !(await findPublic(url.hostname.replace(/^\[|\]$/g, ''))))
-      throw new Error("This bot's permissions do not allow addresses within its own network.")
+      throw new Error(
+        "A bot sends a chat nothing from within its own network. Its owner can put the file into the bot's folder instead.",
+      )
     const request = { url: url.href, silenceMs: 30_000, onlyOutside: onlyPublic, signal }
     const { status, headers, body } = await ask(request)
     if (status === 200) return body
