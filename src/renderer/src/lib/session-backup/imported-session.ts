@@ -44,7 +44,7 @@ export function toSession(candidate: Candidate, takenIds: Set<string>, now: numb
     mode: MODES.includes(mode) ? (mode as Session['mode']) : 'chat',
     pinned: pinned === true,
     planMode: planMode === true,
-    ...(holdsChat === true && { holdsChat }),
+    holdsChat: holdsChat === true,
     createdAt: toTime(createdAt, now),
     updatedAt: toTime(updatedAt, now),
     messages,
