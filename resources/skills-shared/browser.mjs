@@ -102,6 +102,9 @@ export async function withBrowser(work) {
       `--user-data-dir=${profile}`,
       '--no-first-run',
       '--no-default-browser-check',
+      // It keeps nothing, and would else ask for the password of a keyring.
+      '--password-store=basic',
+      '--use-mock-keychain',
       '--disable-gpu',
       '--disable-extensions',
       '--hide-scrollbars',
