@@ -47,7 +47,9 @@ const jobsOfDeleted = new Map<string, { id: string }[]>()
 
 export function createSession(session: NewSession): void {
   const columns = toColumns(sessionColumns, session)
-  insert('sessions', { ...columns, pinned: columns.pinned ?? 0, plan_mode: columns.plan_mode ?? 0 })
+  const { pinned, plan_mode, holds_chat } = columns
+  const flags = { pinned: pinned ?? 0, plan_mode: plan_mode ?? 0, holds_chat: holds_chat ?? 0 }
+  insert('sessions', { ...columns, ...flags })
   for (const { id } of jobsOfDeleted.get(session.id) ?? [])
     update('cron_jobs', id, { session_id: session.id })
 }
