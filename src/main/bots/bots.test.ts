@@ -433,11 +433,17 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
   const [first, second] = tasks.map(({ taskId }) => taskId)
   await app.invoke('PluginHost.tasksTaken', { taskIds: [first ?? ''] })
 
+  /** What the page knows of by the time at which it has asked the host for anything, such as the conversation. */
+  let together = 0
   const startAgain = async () => {
     app.process.kill('SIGKILL')
     app = await app.restart()
     const heard: (typeof tasks)[0][] = []
-    app.on('PluginHost.autoReplyTask', (task) => heard.push(task))
+    app.on('PluginHost.autoReplyTask', async (task) => {
+      if (heard.push(task) > 1) return
+      await app.invoke('AppInfo.ping')
+      together = heard.length
+    })
     await app.invoke('PluginHost.updatePlugin', { id, patch: { config: peer.config } })
     await app.invoke('PluginHost.startPlugin', id)
     return heard
@@ -448,6 +454,7 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
   ]
   let heard = await startAgain()
   await soon(() => expect(heard).toMatchObject(expected))
+  await soon(() => expect(together).toBe(2))
 
   // Once the first is answered, only the other one comes again.
   const chat = { pluginId: id, action: 'sendMessage' as const }

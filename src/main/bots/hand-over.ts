@@ -18,19 +18,17 @@ export function createHandOver(channel: Channel) {
   /** The oldest first. */
   const waiting = new Map<string, store.KeptQuestion>()
 
-  const pass = async (question: store.KeptQuestion): Promise<void> => {
-    const { task } = question
-    question.attempts++
-    const isOver = question.attempts > MOST_ATTEMPTS || Date.now() - task.receivedAt > LONGEST_WAIT_MS
-    await keep(() => store.putQuestion(question))
-    if (waiting.has(task.taskId)) channel.emit('PluginHost.autoReplyTask', { ...task, isOver })
+  /** Those of one chat come together, and get one answer. */
+  const pass = async (questions: store.KeptQuestion[]): Promise<void> => {
+    for (const question of questions) question.attempts++
+    await keep(() => questions.forEach(store.putQuestion))
+    for (const { task, attempts } of questions) {
+      const isOver = attempts > MOST_ATTEMPTS || Date.now() - task.receivedAt > LONGEST_WAIT_MS
+      if (waiting.has(task.taskId)) channel.emit('PluginHost.autoReplyTask', { ...task, isOver })
+    }
   }
 
-  const passAgain = async (questions: store.KeptQuestion[]): Promise<void> => {
-    for (const question of questions) await pass(question)
-  }
-
-  channel.onPageLeft(() => void passAgain([...waiting.values()]))
+  channel.onPageLeft(() => void pass([...waiting.values()]))
 
   /** The oldest lose their pictures. */
   const dropWhatIsTooMuch = () => {
@@ -54,14 +52,14 @@ export function createHandOver(channel: Channel) {
       const question = { task, attempts: 0 }
       waiting.set(task.taskId, question)
       dropWhatIsTooMuch()
-      await pass(question)
+      await pass([question])
     },
 
     /** Its bot runs again, after the application was closed with questions unanswered. */
     async resume(botId: string): Promise<void> {
       const known = store.listQuestions(botId).filter(({ task }) => !waiting.has(task.taskId))
       for (const question of known) waiting.set(question.task.taskId, question)
-      await passAgain(known)
+      await pass(known)
     },
 
     async tasksTaken({ taskIds }: { taskIds: string[] }): Promise<void> {
