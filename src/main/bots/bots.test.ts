@@ -95,6 +95,20 @@ test.each([
   },
 )
 
+test('a bot that has lost its relay still passes on what people of another chat have for somebody', async () => {
+  const [relay, platform] = [await startTelegram(), await startTelegram()]
+  peers.push(relay)
+  const { wsUrl = '' } = relay.config
+  const [{ id: pluginId, peer, states }] = await start([
+    { ...platform, config: { ...platform.config, wsUrl } },
+  ])
+  await relay.goAway()
+  await soon(() => expect(states.at(-1)?.problem).toBe('noRelay'))
+  const request = { action: 'sendMessage' as const, params: { chatId: '42', content: 'Two teas' } }
+  await app.invoke('PluginHost.execPlugin', { pluginId, fromChat: true, ...request })
+  expect(peer.sent).toEqual([{ chatId: '42', text: 'Two teas' }])
+})
+
 test('a bot that hears and cannot answer says so, and answers once it can', async () => {
   const [relay, platform] = [await startTelegram(), await startTelegram()]
   peers.push(relay)

@@ -55,7 +55,9 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
 
     /** For the people of a chat: their answer keeps others waiting, and no network comes back by the second. */
     checkConnection(pluginId: string): void {
-      if (getState(pluginId).status !== 'running')
+      const { status, problem } = getState(pluginId)
+      // Without its relay, it hears nothing and still sends.
+      if (status !== 'running' && problem !== 'noRelay')
         throw new Error('This bot has no connection at the moment.')
     },
 

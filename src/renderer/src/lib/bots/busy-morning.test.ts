@@ -100,6 +100,27 @@ test('what a job of a chat has to say there waits for the connection', async () 
   await page.soon(() => expect(whatsApp?.sent.at(-1)?.text).toBe('It is cheaper now.'))
 })
 
+test('what an answer sends to its own chat by the way waits for the connection', async () => {
+  const chatId = '4990'
+  const [, , id = ''] = page.botIds
+  const { promise: isAway, resolve: goOn } = Promise.withResolvers<void>()
+  const input = { plugin_id: id, chat_id: chatId, content: 'The first offer' }
+  page.model.setScript([
+    [{ until: isAway }, { tool: 'PluginSendMessage', input }],
+    [{ text: 'That is all.' }],
+  ])
+  const asked = page.model.requests.length
+  whatsApp?.say('Send them one by one', { chatId })
+  await page.model.received(asked + 1)
+  await whatsApp?.goAway()
+  const { usePluginStore } = page.parts
+  await page.soon(() => expect(usePluginStore.getState().pluginStatuses[id]?.status).toBe('connecting'))
+  goOn()
+  await sleep(500)
+  await whatsApp?.comeBack()
+  await page.soon(() => expect(textsIn(whatsApp, [chatId])).toEqual(['The first offer', 'That is all.']))
+})
+
 test('a chat has few messages sent, and publishes nothing', async () => {
   const chatId = '-200'
   const say = (chat_id: string, content: string): Step => ({

@@ -10,14 +10,9 @@ import { definePluginTool, inOwnChat, readChatId } from './plugin-tool.ts'
 const PLUGIN_ID = text('The plugin instance ID to use')
 const count = (description: string) => ({ type: 'number', description })
 
-/** For its owner it waits while the platform cannot be reached; Stop ends that. */
-async function act(
-  pluginId: string,
-  action: PluginAction,
-  { ipc, signal, bot }: ToolContext,
-): Promise<unknown> {
-  const request = { pluginId, ...(bot && { fromChat: true }), ...action }
-  return ipc.invoke('PluginHost.execPlugin', request, signal).catch(fail(action.action))
+/** Waits while the platform cannot be reached; Stop ends that. */
+async function act(pluginId: string, action: PluginAction, { ipc, signal }: ToolContext): Promise<unknown> {
+  return ipc.invoke('PluginHost.execPlugin', { pluginId, ...action }, signal).catch(fail(action.action))
 }
 
 const fail = (action: PluginAction['action']) => (error: unknown) => {
