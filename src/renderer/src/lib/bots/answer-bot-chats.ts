@@ -14,11 +14,14 @@ import { mayCall } from './may-call.ts'
 import { tellConnection } from './tell-owner.ts'
 
 export function answerBotChats(): () => void {
-  const store = usePluginStore.getState()
-  // What a bot may do has to be known before its first message.
+  const { noteStatus } = usePluginStore.getState()
+  // What a bot may do has to be known before its first message, and its name before anything is told of it.
   let known = learn()
   const stops = [
-    ipcClient.on('PluginHost.pluginEvent', store.noteStatus),
+    ipcClient.on('PluginHost.pluginEvent', async (state) => {
+      await known
+      noteStatus(state)
+    }),
     ipcClient.on('PluginHost.autoReplyTask', async (task) => {
       await known
       if (!findPlugin(task.pluginId)) known = learn()
