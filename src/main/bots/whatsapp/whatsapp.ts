@@ -156,12 +156,13 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost
 const findPicture = ({ image, document }: Message = {}) =>
   image ?? (isPicture(document?.mime_type) ? document : undefined)
 
-/** There are only two in such a chat. */
+/** There are only two in such a chat. One from before the last start is not known here, and stands in the conversation. */
 function quote(parent: (Message & { isOwn?: boolean }) | undefined, name = ''): PluginQuote {
-  const content = parent && joinText(findWords(parent), ...describeShared(parent), parent.audio && VOICE_NOTE)
+  if (!parent) return { senderName: '', isOwn: false, content: '[An earlier one of this chat]' }
+  const content = joinText(findWords(parent), ...describeShared(parent), parent.audio && VOICE_NOTE)
   return {
-    senderName: parent ? name : '',
-    isOwn: parent?.isOwn === true,
+    senderName: name,
+    isOwn: parent.isOwn === true,
     content: content || notePicture(findPicture(parent) !== undefined),
   }
 }

@@ -89,7 +89,8 @@ test('WhatsApp: the bot knows by itself what stood in the message that somebody 
   expect(await ask('And six?', 'How much?')).toBe(
     '[In reply to what "Ada" has written:]\n> How much?\n\nAnd six?',
   )
-  expect(await ask('This', 'From long ago')).toBe(`[In reply to this message:]\n> ${NOT_SHOWN}\n\nThis`)
+  const unknown = '[In reply to this message:]\n> [An earlier one of this chat]\n\nThis'
+  expect(await ask('This', 'From long ago')).toBe(unknown)
 })
 
 test('WhatsApp: what it takes and then does not deliver is marked in the conversation', async () => {
