@@ -1,5 +1,4 @@
 /** The text of a page, in the order in which it was written, or line by line from the top. */
-
 import { nameOf } from './pdf-file.mjs'
 import { readFont } from './pdf-fonts.mjs'
 import { Reader, readWords, Stream, Word } from './pdf-syntax.mjs'

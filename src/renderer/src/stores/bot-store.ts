@@ -10,6 +10,7 @@ import type {
 } from '#shared/services/bots.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { orThrow } from '../base/ipc/or-failed.ts'
+import { useUIStore } from './ui-store.ts'
 
 /** Whoever writes in a chat may be anybody: what its owner has not allowed, nobody may. */
 export const DEFAULT_PLUGIN_PERMISSIONS: PluginPermissions = {
@@ -155,6 +156,17 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     getDescriptor: (type) => get().providers.find((provider) => provider.type === type),
   }
 })
+
+export const findPlugin = (id: unknown) =>
+  usePluginStore.getState().plugins.find((plugin) => plugin.id === id)
+
+/** One that is gone goes by its id. */
+export const nameBot = (id: unknown): string => findPlugin(id)?.name ?? String(id)
+
+export function openBotSettings(id: string): void {
+  usePluginStore.getState().setSelectedPlugin(id)
+  useUIStore.getState().openSettingsPage('plugin')
+}
 
 /** One that was not in use before is offered at once. */
 function listActive({ plugins: before, activePluginIds }: BotState, plugins: PluginInstance[]): string[] {

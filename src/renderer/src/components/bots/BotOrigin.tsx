@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next'
-import { usePluginStore } from '../../stores/bot-store.ts'
+import { openBotSettings, usePluginStore } from '../../stores/bot-store.ts'
 import { Tooltip } from '../ui/Tooltip.tsx'
 import { BotIcon } from './PluginIcon.tsx'
-import { openBotSettings, useChatBot } from './use-chat-bot.ts'
+import { useChatBot } from './use-chat-bot.ts'
 
 /** Where a conversation comes from that answers a bot's chat; the way to what the bot may do there. */
 export function BotOrigin() {

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { toolRegistry } from '../../lib/agent/tool-registry.ts'
-import { openBotSettings, useChatBot } from './use-chat-bot.ts'
+import { openBotSettings } from '../../stores/bot-store.ts'
+import { useChatBot } from './use-chat-bot.ts'
 
 /** What the bot's agent wanted, by tools that belong to no group. */
 const WISHES = {

@@ -1,10 +1,6 @@
 /** Ids tell nobody whom a message goes to. */
 import { chatOfKey, keyOfChat } from '#shared/bot-chats.ts'
-import { usePluginStore } from '../../stores/bot-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-
-export const nameBot = (id: unknown): string =>
-  usePluginStore.getState().plugins.find((plugin) => plugin.id === id)?.name ?? String(id)
 
 /** One that the bot has never answered has no name here. */
 export function nameChat(botId: unknown, chatId: unknown): string {

@@ -2,15 +2,9 @@ import './bot-chat.css'
 import type { PluginInstance } from '#shared/services/bots.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
 
 /** The bot whose chat the conversation on screen answers. */
 export function useChatBot(): PluginInstance | undefined {
   const id = useChatStore((state) => state.getActiveSession()?.pluginId)
   return usePluginStore(({ plugins }) => plugins.find((plugin) => plugin.id === id))
-}
-
-export function openBotSettings(id: string): void {
-  usePluginStore.getState().setSelectedPlugin(id)
-  useUIStore.getState().openSettingsPage('plugin')
 }

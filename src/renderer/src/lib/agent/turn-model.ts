@@ -1,6 +1,6 @@
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
 import { effortFor } from '../../base/api/thinking.ts'
-import { usePluginStore } from '../../stores/bot-store.ts'
+import { findPlugin } from '../../stores/bot-store.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
@@ -78,7 +78,7 @@ export async function requireTurnModel(session: Session | undefined, wish?: Mode
 /** Its owner has chosen to whom the words of its chats go: nobody takes the place of a provider that is off or gone. */
 function findBotsChoice(session: Session | undefined): ModelWish | undefined {
   if (!session?.pluginId) return undefined
-  const bot = usePluginStore.getState().plugins.find(({ id }) => id === session.pluginId)
+  const bot = findPlugin(session.pluginId)
   // Right after the start, only the conversation knows it.
   const { providerId, model } = bot ?? { providerId: session.providerId, model: session.modelId }
   return providerId ? { providerId, modelId: model ?? undefined } : undefined

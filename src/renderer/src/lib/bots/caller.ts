@@ -1,14 +1,11 @@
 /** As whom the runs of a bot's chat make their calls, and so do its jobs. */
-import { DEFAULT_PLUGIN_PERMISSIONS, usePluginStore } from '../../stores/bot-store.ts'
+import { DEFAULT_PLUGIN_PERMISSIONS, findPlugin, nameBot } from '../../stores/bot-store.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
 import type { ChatQuestion, Work } from '../agent/side.ts'
 import type { CallerContext } from '../tools/tool-types.ts'
 import { findChatBeside, getBotFolder, getChatFolder } from './bot-folders.ts'
 import { getPluginChatId } from './describe-chat.ts'
-
-export const findPlugin = (id: string | undefined) =>
-  usePluginStore.getState().plugins.find((plugin) => plugin.id === id)
 
 /** Where the agent of a chat works. A copy of its conversation belongs to no bot, but has the folder of the owner's agent. */
 export const findChatFolder = (session: Session): string | undefined =>
@@ -35,7 +32,7 @@ export function callerOf(work: Work): CallerContext {
     sshConnectionId: undefined,
     bot: {
       id: pluginId,
-      name: findPlugin(pluginId)?.name ?? pluginId,
+      name: nameBot(pluginId),
       folder: getBotFolder(pluginId),
       chatId: getPluginChatId(session),
       senderId: asked?.senderId,

@@ -4,11 +4,10 @@ import type { PluginSent } from '#shared/services/bots.ts'
 import { blocksOf } from '../../base/api/messages.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { usePluginStore } from '../../stores/bot-store.ts'
+import { findPlugin, usePluginStore } from '../../stores/bot-store.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { hasActiveSessionRun } from '../agent/runs.ts'
-import { findPlugin } from './caller.ts'
 import type { Reply } from './reply.ts'
 
 /** Most are there sooner. */

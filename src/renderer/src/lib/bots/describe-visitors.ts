@@ -2,8 +2,8 @@
  * What everybody is told who works for the people of a chat, be it their agent, a helper or a job: whoever speaks there is a
  * visitor. It helps an honest model along. What holds for every other one stands in `may-call.ts`.
  */
+import { findPlugin } from '../../stores/bot-store.ts'
 import type { CallerContext } from '../tools/tool-types.ts'
-import { findPlugin } from './caller.ts'
 
 /** Below the surroundings of those who see nothing of the chat's prompt. */
 export function describeVisitorTask(caller: CallerContext): string {

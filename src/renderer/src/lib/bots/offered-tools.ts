@@ -4,10 +4,10 @@
  */
 import type { PluginInstance } from '#shared/services/bots.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
-import { usePluginStore } from '../../stores/bot-store.ts'
+import { findPlugin, usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, type Work } from '../agent/side.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
-import { callerOf, findPlugin } from './caller.ts'
+import { callerOf } from './caller.ts'
 import { mayCall } from './may-call.ts'
 
 export function selectBotTools(tools: ToolDefinition[], work?: Work): ToolDefinition[] {

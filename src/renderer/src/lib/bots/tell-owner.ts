@@ -1,11 +1,9 @@
 /** What stands in a bot's way is told to its owner, who may be elsewhere: once, however many people write to it meanwhile. */
 import type { PluginState } from '#shared/services/bots.ts'
 import { texts } from '../../locales/texts.ts'
-import { usePluginStore } from '../../stores/bot-store.ts'
+import { nameBot, openBotSettings, usePluginStore } from '../../stores/bot-store.ts'
 import { type NotifyItem, useNotifyStore } from '../../stores/notify-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
-import { findPlugin } from './caller.ts'
 
 /** By the bot: why it could not answer since it last has. */
 const known = new Map<string, { reasons: Set<string>; toldAt: number }>()
@@ -35,8 +33,6 @@ export function noteAnswered(botId: string, begunAt: number): void {
   if (isRunning && begunAt >= (known.get(botId)?.toldAt ?? 0)) known.delete(botId)
 }
 
-const nameBot = (botId: string) => findPlugin(botId)?.name ?? botId
-
 const noticeOf = (botId: string) => `disconnected-${botId}`
 
 /** Its platform refuses it, or all that it sends. Whoever has just started it sees that where he did. */
@@ -52,13 +48,9 @@ export function tellConnection(state: PluginState): void {
         ? texts.t(`plugin.problem.${problem}`, { ns: 'settings', reason, fields: '' })
         : (reason ?? '')
   const label = texts.t('bots.openSettings', { ns: 'chat' })
-  const onClick = () => {
-    usePluginStore.getState().setSelectedPlugin(pluginId)
-    useUIStore.getState().openSettingsPage('plugin')
-  }
   tell(pluginId, hears ? 'cannotAnswer' : 'disconnected', body, {
     id: noticeOf(pluginId),
-    actions: [{ label, onClick, isOffer: true }],
+    actions: [{ label, onClick: () => openBotSettings(pluginId), isOffer: true }],
   })
 }
 

@@ -13,13 +13,12 @@ import {
   type PendingResult,
 } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
-import { usePluginStore } from '../../stores/bot-store.ts'
+import { nameBot, usePluginStore } from '../../stores/bot-store.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import type { NoticePlace } from '../../stores/notify-store.ts'
 import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
-import { findPlugin } from '../bots/caller.ts'
 import { CANNOT_ANSWER, withoutOwnTags } from '../bots/outside-text.ts'
 import { noteSaid, sayInChat } from '../bots/say-in-chat.ts'
 import { tellUnanswered } from '../bots/tell-owner.ts'
@@ -125,8 +124,8 @@ async function keepUnsent(
   if (sessionId) await noteSaid(sessionId, text, { reason: errorMessage(failure) })
   // Whoever has blocked the bot is no news for its owner.
   if (isRunning) return 'lost'
-  const name = findPlugin(pluginId)?.name ?? pluginId
-  if (status === 'stopped') tellUnanswered(pluginId, texts.t('bots.stopped', { ns: 'chat', name }), sessionId)
+  const reason = texts.t('bots.stopped', { ns: 'chat', name: nameBot(pluginId) })
+  if (status === 'stopped') tellUnanswered(pluginId, reason, sessionId)
   return 'arrived'
 }
 

@@ -1,11 +1,11 @@
 /** Agents make and change scheduled jobs, which the host keeps. From a bot's chat, only those that were made there. */
 import type { CronJob, CronJobPatch, CronSchedule, JobMaker } from '#shared/services/jobs.ts'
 import { failure, orThrow } from '../../base/ipc/or-failed.ts'
+import { nameBot } from '../../stores/bot-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
-import { findPlugin } from '../bots/caller.ts'
 import { withoutOwnTags } from '../bots/outside-text.ts'
 import { isOfChat } from '../jobs/maker.ts'
 import { removeJob, tellRemoved } from '../jobs/remove-job.ts'
@@ -256,7 +256,7 @@ function tellMaker(job: JobMaker, context: ToolContext): { madeBy?: string } {
 function nameMaker(job: JobMaker, { bot }: ToolContext): { madeBy?: string } {
   if (bot) return {}
   if (!isOfChat(job)) return { madeBy: 'the user' }
-  return { madeBy: `people in a chat of the bot "${findPlugin(job.pluginId)?.name ?? job.pluginId}"` }
+  return { madeBy: `people in a chat of the bot "${nameBot(job.pluginId)}"` }
 }
 
 /** As the user's clock will show it, so that a wrong hour is noticed at once. */

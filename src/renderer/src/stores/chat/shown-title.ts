@@ -1,5 +1,5 @@
 import { texts } from '../../locales/texts.ts'
-import { usePluginStore } from '../bot-store.ts'
+import { findPlugin } from '../bot-store.ts'
 import { type Session, UNTITLED } from './session.ts'
 
 /** A conversation without a title is stored under one that never changes, and shown in the user's language. */
@@ -8,6 +8,5 @@ export const shownTitle = (title: string): string =>
 
 /** What people of a bot's chat call themselves is no word for a notice: it goes by the name of the bot. */
 export function titleForNotice({ title = '', pluginId }: Partial<Session> = {}): string {
-  const bot = usePluginStore.getState().plugins.find(({ id }) => id === pluginId)
-  return bot?.name ?? shownTitle(title)
+  return findPlugin(pluginId)?.name ?? shownTitle(title)
 }

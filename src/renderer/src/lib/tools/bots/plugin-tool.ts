@@ -1,5 +1,5 @@
 /** What all tools of the bots have in common: the bot that they name, and its switch for each of them. */
-import { usePluginStore } from '../../../stores/bot-store.ts'
+import { findPlugin, usePluginStore } from '../../../stores/bot-store.ts'
 import { checkLength } from '../answer-length.ts'
 import type { CallerContext, CallingBot, StrangersRule, ToolContext, ToolHandler } from '../tool-types.ts'
 
@@ -71,8 +71,6 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
     },
   }
 }
-
-const findPlugin = (pluginId: unknown) => usePluginStore.getState().plugins.find(({ id }) => id === pluginId)
 
 /** From a chat, only the bot that answers it does more than speak. Of an id that no bot has, the tool says so itself. */
 export const isOwn = ({ plugin_id: id }: Input, { bot }: CallerContext) =>
