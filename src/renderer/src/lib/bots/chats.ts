@@ -28,12 +28,8 @@ interface Chat {
   /** Written since the last run began, the oldest first. */
   waiting: PluginSessionTask[]
   isAtWork: boolean
-  /** A run was ended for something else, and its answer is not whole. */
-  isUnfinished: boolean
-  /** What the run under way belongs to, or the next one. */
+  /** What the run under way writes, or the next one goes on with. */
   reply?: Reply | undefined
-  /** The run under way writes the bot's `AGENTS.md`: nobody's words get into it, or end it. */
-  isInit: boolean
   lastHeardAt: number
   /** Since somebody went on writing; from then on the answer waits for him. */
   begunAnewAt?: number | undefined
@@ -51,10 +47,8 @@ const BETWEEN_UPDATES_MS = 600
 /** By the conversation. */
 const chats = new Map<string, Chat>()
 
-const NEW_CHAT = { isAtWork: false, isUnfinished: false, isInit: false, lastHeardAt: 0 }
-
 function getChat(sessionId: string): Chat {
-  const chat = chats.get(sessionId) ?? { ...NEW_CHAT, waiting: [] }
+  const chat = chats.get(sessionId) ?? { waiting: [], isAtWork: false, lastHeardAt: 0 }
   chats.set(sessionId, chat)
   return chat
 }
@@ -78,9 +72,10 @@ export function hearChat(task: PluginSessionTask): void {
   chat.waiting.push(task)
   chat.lastHeardAt = performance.now()
   noteWaiting(sessionId, chat)
-  if (!task.isInit && leftOfPause(chat) !== 0 && isStillThinking(sessionId, chat)) {
+  const { reply } = chat
+  if (!task.isInit && leftOfPause(chat) !== 0 && reply && isStillThinking(sessionId, reply)) {
     chat.begunAnewAt ??= chat.lastHeardAt
-    goOnLater(sessionId, chat)
+    goOnLater(sessionId, reply)
   }
   givePlaces()
   void work(sessionId, chat)
@@ -102,15 +97,15 @@ async function untilPause(chat: Chat): Promise<void> {
 }
 
 /** The run ends here, and the next one goes on with its answer. */
-function goOnLater(sessionId: string, chat: Chat, reason?: CutOffBlock['reason']): void {
-  chat.isUnfinished = true
+function goOnLater(sessionId: string, reply: Reply, reason?: CutOffBlock['reason']): void {
+  reply.isUnfinished = true
   stopRun(sessionId, reason)
 }
 
 /** The run that answers the chat has neither said nor done anything yet. */
-function isStillThinking(sessionId: string, { reply, isInit }: Chat): boolean {
-  if (!reply || isInit || !hasActiveSessionRun(sessionId)) return false
-  const answers = findAnswers(sessionId, reply.answerIds)
+function isStillThinking(sessionId: string, { isInit, answerIds }: Reply): boolean {
+  if (isInit || !hasActiveSessionRun(sessionId)) return false
+  const answers = findAnswers(sessionId, answerIds)
   const isFirst =
     answers.length === 1 && answers[0]?.id === useChatStore.getState().streamingMessages[sessionId]
   return isFirst && isBlank(answers[0])
@@ -122,7 +117,7 @@ const isBlank = (answer: ReturnType<typeof findAnswers>[number] | undefined) =>
 async function work(sessionId: string, chat: Chat): Promise<void> {
   if (chat.isAtWork) return
   chat.isAtWork = true
-  while (chat.waiting.length || chat.isUnfinished) {
+  while (chat.waiting.length || chat.reply?.isUnfinished) {
     await untilPause(chat)
     await untilOwnerRests(sessionId)
     await inPlace(
@@ -163,10 +158,8 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
   await loadConversation(sessionId)
   const tasks = takeTasks(chat)
   noteWaiting(sessionId, chat)
-  const goesOn = chat.isUnfinished || tasks.some(({ isStored }) => isStored)
-  chat.isUnfinished = false
+  const goesOn = chat.reply?.isUnfinished || tasks.some(({ isStored }) => isStored)
   const [first] = tasks
-  chat.isInit = first?.isInit === true
   if (!chat.reply && first) {
     const streams = first.supportsStreaming && findPlugin(first.pluginId)?.features?.streamingReply !== false
     chat.reply = openReply({
@@ -179,9 +172,9 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
   if (!reply || hasActiveSessionRun(sessionId)) {
     // Its owner was quicker.
     chat.waiting.unshift(...tasks)
-    chat.isUnfinished = reply !== undefined
     return
   }
+  Object.assign(reply, { isUnfinished: false, isInit: first?.isInit === true })
   reply.taskIds.push(...tasks.map(({ taskId }) => taskId))
   const { signal } = reply.over
   try {
@@ -228,11 +221,11 @@ function listUndelivered(sessionId: string): string[] {
 
 /** What was written meanwhile comes first, in the chat or by its owner. The answer then goes on from here. */
 export function noteRound(sessionId: string): void {
-  const chat = getChat(sessionId)
-  if (chat.isInit || chat.waiting[0]?.isInit) return
+  const { reply, waiting } = getChat(sessionId)
+  if (!reply || reply.isInit || waiting[0]?.isInit) return
   // The owner's comes first, and his agent is not to go on with what the chat has asked for.
-  if (getPendingSessionMessages(sessionId).length) goOnLater(sessionId, chat)
-  else if (chat.waiting.length) goOnLater(sessionId, chat, 'message')
+  if (getPendingSessionMessages(sessionId).length) goOnLater(sessionId, reply)
+  else if (waiting.length) goOnLater(sessionId, reply, 'message')
 }
 
 /** Each run writes into a message of its own, and into another one behind each summary. */
@@ -265,7 +258,7 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
     clearInterval(timer)
     clearTimeout(limit)
     if (reply.over.signal.aborted) return
-    if (chat.isUnfinished) return void work(sessionId, chat)
+    if (reply.isUnfinished) return void work(sessionId, chat)
     Object.assign(chat, { reply: undefined, begunAnewAt: undefined })
     forget(sessionId, chat)
     const answers = read()
@@ -298,7 +291,7 @@ export async function stopChats({ pluginId, sessionId, byChat }: StoppedAnswers)
     chat.reply?.over.abort()
     // A conversation that is cleared or deleted keeps nothing.
     if (!sessionId) leaveUnanswered(id, chat.waiting)
-    Object.assign(chat, { waiting: [], isUnfinished: false, reply: undefined, begunAnewAt: undefined })
+    Object.assign(chat, { waiting: [], reply: undefined, begunAnewAt: undefined })
     noteWaiting(id, chat)
     abortAllTeammates(id)
     // What its owner has asked in the window goes on, but where he clears or deletes the conversation himself.
@@ -312,8 +305,8 @@ export async function stopChats({ pluginId, sessionId, byChat }: StoppedAnswers)
 export function beginAnew(pluginId: string): void {
   void endWorkOfChats(pluginId)
   for (const { id } of useChatStore.getState().sessions.filter((session) => session.pluginId === pluginId)) {
-    const chat = chats.get(id)
+    const reply = chats.get(id)?.reply
     abortAllTeammates(id)
-    if (chat?.reply && isAnsweringChat(id)) goOnLater(id, chat)
+    if (reply && isAnsweringChat(id)) goOnLater(id, reply)
   }
 }

@@ -8,6 +8,10 @@ export interface Reply extends PluginChat {
   isGroup: boolean
   /** What it answers so far. */
   taskIds: string[]
+  /** The run that wrote it was ended for something else: the next one goes on with it. */
+  isUnfinished: boolean
+  /** It is the bot's `AGENTS.md`: nobody's words get into it, or end it. */
+  isInit: boolean
   /** Nobody waits for it any more, such as when the bot was stopped. */
   over: AbortController
   /** With all that there is by now. */
@@ -48,6 +52,8 @@ export function openReply({ answerIds, isGroup, growsBelow, sessionId, ...chat }
     answerIds,
     isGroup,
     taskIds,
+    isUnfinished: false,
+    isInit: false,
     over,
     show(text) {
       if (!isGrowing || !text || text === shown) return
