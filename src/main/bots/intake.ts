@@ -1,4 +1,5 @@
 /** Which messages of a bot are taken: each once, none that is old, and no more than people write. */
+import { forgetOldest } from '#shared/forget-oldest.ts'
 import { joinText } from './notes.ts'
 import type { IncomingMessage, MessageHead } from './platform.ts'
 
@@ -26,12 +27,6 @@ export function createIntake() {
     knownOf.set(botId, known)
     let minute = beginMinute()
 
-    const remember = (name: string) => {
-      known.add(name)
-      const [oldest] = known
-      if (known.size > KNOWN_MESSAGES && oldest) known.delete(oldest)
-    }
-
     return {
       takes({ chatId, messageId, senderId, timestamp }: MessageHead): boolean {
         // Platforms repeat what they hold for lost. Their ids are unique only within a chat.
@@ -50,7 +45,8 @@ export function createIntake() {
         }
         minute.heard++
         own.heard++
-        if (messageId) remember(name)
+        if (messageId) known.add(name)
+        forgetOldest(known, KNOWN_MESSAGES)
         return true
       },
 

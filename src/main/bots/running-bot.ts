@@ -3,6 +3,7 @@
  * connection (`connection.ts`).
  */
 
+import { forgetOldest } from '#shared/forget-oldest.ts'
 import { createTurns } from '#shared/in-turn.ts'
 import type { PluginInstance, PluginProviderDescriptor, PluginSent } from '#shared/services/bots.ts'
 import { type ConnectionState, keepConnected } from './connection.ts'
@@ -45,8 +46,7 @@ export function runBot(bot: PluginInstance, { hear, onState, onLost }: Options) 
     const { messageId, chatId } = head
     chatsOfMessages.delete(messageId)
     if (messageId) chatsOfMessages.set(messageId, chatId)
-    const [oldest] = chatsOfMessages.keys()
-    if (chatsOfMessages.size > KNOWN_MESSAGES && oldest) chatsOfMessages.delete(oldest)
+    forgetOldest(chatsOfMessages, KNOWN_MESSAGES)
     hear(head, read)
   }
 

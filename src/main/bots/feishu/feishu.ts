@@ -1,4 +1,5 @@
 import { errorMessage } from '#shared/error-message.ts'
+import { forgetOldest } from '#shared/forget-oldest.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { joinText, notePicture } from '../notes.ts'
 import { listenInProcess } from '../own-process.ts'
@@ -183,8 +184,7 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
         cut: (text) => cutMarkdown(text, LONGEST_CARD_BYTES, countJsonBytes),
         show(text, isLast) {
           cardTexts.set(messageId, text)
-          const [oldest = ''] = cardTexts.keys()
-          if (cardTexts.size > KNOWN_CARDS) cardTexts.delete(oldest)
+          forgetOldest(cardTexts, KNOWN_CARDS)
           return api.updateCard(cardId, toCardText(text), ++sequence, isLast)
         },
       }

@@ -1,3 +1,4 @@
+import { forgetOldest } from '#shared/forget-oldest.ts'
 import type { PluginQuote } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { NotYet, OwnerNeeded } from '../failures.ts'
@@ -75,8 +76,7 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost
   const known = new Map<string, Message & { isOwn?: boolean }>()
   const remember = (id: string, message: Message & { isOwn?: boolean }) => {
     known.set(id, message)
-    const [oldest = ''] = known.keys()
-    if (known.size > KNOWN_MESSAGES) known.delete(oldest)
+    forgetOldest(known, KNOWN_MESSAGES)
   }
 
   const call = async (what: string, request: PlatformRequest): Promise<Answer> => {

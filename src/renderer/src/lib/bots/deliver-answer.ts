@@ -1,5 +1,6 @@
 /** Brings an answer to its chat. Until it is there, and if it never gets there, the conversation says so. */
 import { errorMessage } from '#shared/error-message.ts'
+import { forgetOldest } from '#shared/forget-oldest.ts'
 import type { PluginSent } from '#shared/services/bots.ts'
 import { blocksOf } from '../../base/api/messages.ts'
 import { texts } from '../../locales/texts.ts'
@@ -63,8 +64,7 @@ export const noteLost = ({ messageId, reason }: { messageId: string; reason: str
 function match<Value>(known: Map<string, Value>, messageId: string, value: Value): void {
   if (!messageId) return
   known.set(messageId, value)
-  const [oldest = ''] = known.keys()
-  if (known.size > MOST_KNOWN) known.delete(oldest)
+  forgetOldest(known, MOST_KNOWN)
   const [place, reason] = [places.get(messageId), reasons.get(messageId)]
   if (!place || reason === undefined) return
   losses.set(place.id, reason)

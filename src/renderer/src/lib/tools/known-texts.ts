@@ -2,6 +2,7 @@
  * What each agent knows of the files that it has read or written whole. A file that somebody has changed since, be it
  * another agent of the same session, must not be written over from that knowledge.
  */
+import { forgetOldest } from '#shared/forget-oldest.ts'
 import { normalizePath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
 
@@ -20,8 +21,7 @@ export function setKnownHash(context: ToolContext, path: string, hash: string): 
   const key = keyOf(context, path)
   hashes.delete(key)
   hashes.set(key, hash)
-  const [oldest] = hashes.keys()
-  if (hashes.size > MOST_FILES && oldest !== undefined) hashes.delete(oldest)
+  forgetOldest(hashes, MOST_FILES)
 }
 
 function keyOf({ sessionId, teammate, subAgent, sshConnectionId }: ToolContext, path: string): string {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { forgetOldest } from '#shared/forget-oldest.ts'
 import { drawDiagram } from './draw-diagram.ts'
 
 export interface Diagram {
@@ -38,7 +39,7 @@ export function useDiagram(code: string): Diagram {
         }
         const diagram = { svg: cleanDiagram(drawn.svg), error: '' }
         drawings.set(source, diagram)
-        for (const oldest of [...drawings.keys()].slice(0, -MOST_KEPT)) drawings.delete(oldest)
+        forgetOldest(drawings, MOST_KEPT)
         setDiagram(diagram)
       },
       onSilence: () => setDiagram({ svg: '', error: tooLong }),
