@@ -80,6 +80,7 @@ function paeth(left, up, corner) {
 
 function unpackLzw(bytes, early) {
   const parts = []
+  let length = 0
   let table = []
   const reset = () => {
     table = Array.from({ length: 258 }, (_, code) => Buffer.from(code < 256 ? [code] : []))
@@ -102,6 +103,9 @@ function unpackLzw(bytes, early) {
     const entry = table[code] ?? (previous && Buffer.concat([previous, previous.subarray(0, 1)]))
     if (!entry) break
     parts.push(entry)
+    length += entry.length
+    // Twelve bits may stand for thousands of letters.
+    if (length > LARGEST) return Buffer.alloc(0)
     if (previous) table.push(Buffer.concat([previous, entry.subarray(0, 1)]))
     previous = entry
     width = Math.min(12, Math.max(9, Math.floor(Math.log2(table.length + early)) + 1))

@@ -205,12 +205,19 @@ trailer <</Root 1 0 R>>`
 
 test('of a PDF each page comes, also where one is a picture, and none that fills the memory', async () => {
   const path = join(folder, 'prices.pdf')
-  await writeFile(path, writePdf(Buffer.from('BT /F 12 Tf 20 200 Td (Assam 89.90) Tj ET'), [0, 1]))
+  const text = Buffer.from('BT /F 12 Tf 20 200 Td (Assam 89.90) Tj ET')
+  await writeFile(path, writePdf(text, [0, 1]))
   expect((await readDocument({ path, as: 'pages' }, signal)).content).toBe(
     '--- Page 1 ---\n[No text can be read on this page, such as on a scanned one]\n\n--- Page 2 ---\nAssam 89.90',
   )
   await writeFile(path, writePdf(Buffer.alloc(300 * 1024 * 1024, ' '), [20]))
   await expect(readDocument({ path, as: 'pages' }, signal)).rejects.toThrow('holds too much')
+
+  // Of these letters, each three say the last four thousand again.
+  const endless = `5 0 obj <</Filter[/ASCIIHexDecode/LZWDecode]>> stream\n30${'ff'.repeat(400_000)}\nendstream endobj`
+  const pages = writePdf(text, [1, 1]).replace('/Contents[4 0 R ]', '/Contents 5 0 R')
+  await writeFile(path, pages.replace('trailer', `${endless}\ntrailer`))
+  expect((await readDocument({ path, as: 'pages' }, signal)).content).toMatch(/Page 1 ---\n\[No text.*Assam/s)
 })
 
 test.each([
