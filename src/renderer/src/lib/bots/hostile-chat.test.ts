@@ -214,6 +214,8 @@ testEach([
     { file_path: 'b', edits: [{ old_string: '', new_string: 'a' }, ...DOUBLED.slice(0, 23)] },
     /too much written within an hour/,
   ],
+  // A document made of letters could fill the memory of whoever reads it.
+  ['Write', { file_path: 'offer.pdf/.', content: '%PDF-1.4' }, /Only plain texts/],
   ['Skill', { SkillName: '../plugins/BOT/x' }, REFUSED],
 
   // What its owner has put into the bot's folder is for all chats; what was written for one of them, for none of the others.

@@ -1,6 +1,7 @@
 import { ARCHIVES, DOCUMENTS } from '#shared/no-texts.ts'
 import { failure } from '../../base/ipc/or-failed.ts'
 import { isPicture } from './pictures.ts'
+import { normalizePath } from './tool-paths.ts'
 
 const SAMPLE = 8000
 
@@ -20,8 +21,9 @@ export function checkText(path: string, content: string): void {
 
 /** A new text under the name of a document, a picture or an archive would be a file that no program opens. */
 export function checkNewText(path: string): void {
-  const name = path.toLowerCase()
-  if (isPicture(path) || [...DOCUMENTS, ...ARCHIVES].some((ending) => name.endsWith(ending)))
+  // Without what a path may have behind the name, such as "/.".
+  const name = normalizePath(path).toLowerCase()
+  if (isPicture(name) || [...DOCUMENTS, ...ARCHIVES].some((ending) => name.endsWith(ending)))
     throw failure(
       'notText',
       `Only plain texts can be written like this, and ${path} would be none. ${USE_SKILL} Otherwise have a program make it, with Bash.`,
