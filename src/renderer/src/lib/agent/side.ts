@@ -33,9 +33,12 @@ export function findSide({ pluginId }: Session, question: UnifiedMessage | undef
   return pluginId === undefined || isOwners ? 'desk' : 'chat'
 }
 
-/** Without what was said in the chat of a bot, and done for it: that stays, whatever its owner does with his own messages. */
+/** What was said in the chat of a bot, and done for it. */
+export const listInChat = (messages: UnifiedMessage[]) => keepChatMessages(messages, isToolResults)
+
+/** All others: that of the chat stays, whatever its owner does with his own messages. */
 export function listAtDesk({ pluginId }: Session, messages: UnifiedMessage[]): UnifiedMessage[] {
   if (pluginId === undefined) return messages
-  const said = new Set(keepChatMessages(messages, isToolResults))
+  const said = new Set(listInChat(messages))
   return messages.filter((message) => !said.has(message))
 }

@@ -2,14 +2,13 @@
 import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { reminderOf, withoutReminder } from '../../base/api/reminders.ts'
 import { isQuestion, isToolResults } from '../../stores/chat/transcript.ts'
-import type { Work } from '../agent/side.ts'
+import { listInChat, type Work } from '../agent/side.ts'
 import { FROM_CHAT } from './describe-chat.ts'
 import { withoutOwnTags } from './outside-text.ts'
-import { readChatSide } from './read-reply.ts'
 
 export function readForChat(messages: UnifiedMessage[], { asked }: Work): UnifiedMessage[] {
   const writesMemory = asked?.writesMemory
-  const own = readChatSide(messages)
+  const own = listInChat(messages)
   // Nothing that was said before gets into what instructs all later answers.
   const from = writesMemory ? own.findLastIndex(isQuestion) : 0
   const said = own.slice(from).map(quoteAnswer).map(markSummary)

@@ -1,13 +1,8 @@
 /** The text that a chat gets, out of what its runs have left in the conversation. */
-import { keepChatMessages } from '#shared/chat-side.ts'
 import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
-import { isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { CANNOT_ANSWER } from './outside-text.ts'
-
-export const readChatSide = (messages: UnifiedMessage[]): UnifiedMessage[] =>
-  keepChatMessages(messages, isToolResults)
 
 export const findAnswers = (sessionId: string, ids: ReadonlySet<string>): UnifiedMessage[] =>
   useChatStore
