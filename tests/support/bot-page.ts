@@ -39,13 +39,7 @@ export async function openBotPage(...peers: ChatPlatform[]): Promise<BotPage> {
   await parts.registerAllTools()
   await beginPage()
   parts.useSettingsStore.getState().updateSettings({ language: 'en' })
-  const models = [{ id: 'scripted', name: 'scripted', enabled: true }]
-  const ours = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
-  parts.useProviderStore.setState({
-    providers: [{ ...ours, baseUrl: `${page.model.address}/v1`, apiKey: 'key', models }],
-    activeProviderId: 'ours',
-    activeModelId: 'scripted',
-  })
+  await page.chooseModel()
   for (const start of [
     parts.followSystems,
     parts.followHostChanges,

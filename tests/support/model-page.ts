@@ -10,6 +10,8 @@ export interface ModelPage {
   model: ModelServer
   /** Sends a conversation and gives every event of the answer; its failure, if any, comes as the last one. */
   ask(type: ProviderConfig['type'], question: Question): Promise<StreamEvent[]>
+  /** The server answers the page's conversations, as the one model of the one provider that there is. */
+  chooseModel(apiKey?: string): Promise<void>
   close(): Promise<void>
 }
 
@@ -38,6 +40,16 @@ export async function openModelPage(options?: StartOptions): Promise<ModelPage> 
         onEvent?.(event)
       }
       return events
+    },
+    async chooseModel(apiKey = 'key') {
+      const { useProviderStore } = await import('#renderer/stores/provider-store.ts')
+      const models = [{ id: 'scripted', name: 'scripted', enabled: true }]
+      const connection = { type: 'openai-chat' as const, baseUrl: `${model.address}/v1`, apiKey }
+      useProviderStore.setState({
+        providers: [{ id: 'ours', name: 'Ours', enabled: true, createdAt: 0, ...connection, models }],
+        activeProviderId: 'ours',
+        activeModelId: 'scripted',
+      })
     },
     async close() {
       const { ipcClient } = await import('#renderer/base/ipc/ipc-client.ts')

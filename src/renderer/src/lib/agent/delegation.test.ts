@@ -24,21 +24,7 @@ beforeAll(async () => {
   parts = await loadParts()
   await parts.registerAllTools()
   await beginPage()
-  const model = { id: 'scripted', name: 'scripted', enabled: true }
-  const provider = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
-  parts.useProviderStore.setState({
-    providers: [
-      {
-        ...provider,
-        baseUrl: `${page.model.address}/v1`,
-        apiKey: '',
-        requiresApiKey: false,
-        models: [model],
-      },
-    ],
-    activeProviderId: 'ours',
-    activeModelId: 'scripted',
-  })
+  await page.chooseModel()
   parts.useSettingsStore.getState().updateSettings({ teamToolsEnabled: true, language: 'en' })
   await writeFile(join(page.app.home, 'a.txt'), 'what stands in the file')
 })

@@ -22,13 +22,7 @@ beforeAll(async () => {
   await parts.registerAllTools()
   await beginPage()
   parts.useSettingsStore.getState().updateSettings({ autoApprove: true, teamToolsEnabled: true })
-  const models = [{ id: 'scripted', name: 'scripted', enabled: true }]
-  const ours = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
-  parts.useProviderStore.setState({
-    providers: [{ ...ours, baseUrl: `${page.model.address}/v1`, apiKey: 'key', models }],
-    activeProviderId: 'ours',
-    activeModelId: 'scripted',
-  })
+  await page.chooseModel()
 })
 afterAll(() => page.close())
 
@@ -36,7 +30,6 @@ async function loadParts() {
   return {
     ...(await import('../../stores/agent-store.ts')),
     ...(await import('../../stores/chat-store.ts')),
-    ...(await import('../../stores/provider-store.ts')),
     ...(await import('../../stores/settings-store.ts')),
     ...(await import('../../base/ipc/ipc-client.ts')),
     ...(await import('../agent/run-control.ts')),

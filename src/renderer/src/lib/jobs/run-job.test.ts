@@ -23,7 +23,7 @@ beforeAll(async () => {
   await parts.registerAllTools()
   await beginPage()
   parts.useSettingsStore.getState().updateSettings({ language: 'en', autoApprove: true })
-  useProvider()
+  await page.chooseModel()
   parts.showHostNotices()
   parts.carryOutJobs()
   await writeFile(join(page.app.home, 'mail.txt'), 'Invoice 7 is overdue')
@@ -50,17 +50,6 @@ async function loadParts() {
     ...(await import('./remove-job.ts')),
     ...(await import('./run-job.ts')),
   }
-}
-
-function useProvider(apiKey = 'key') {
-  const models = [{ id: 'scripted', name: 'scripted', enabled: true }]
-  const baseUrl = `${page.model.address}/v1`
-  const ours = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
-  parts.useProviderStore.setState({
-    providers: [{ ...ours, baseUrl, apiKey, models }],
-    activeProviderId: 'ours',
-    activeModelId: 'scripted',
-  })
 }
 
 const call = (tool: string, input: object = {}): Step => ({ tool, input })
@@ -289,8 +278,8 @@ test('a job knows what the user has written down for his agents, and one of a ch
 })
 
 test('without a key the run ends with a sentence that says so', async () => {
-  useProvider('')
-  onTestFinished(() => useProvider())
+  await page.chooseModel('')
+  onTestFinished(() => page.chooseModel())
   const error = 'Authentication required: Please configure API key in Settings'
   expect(await carryOut()).toMatchObject({ status: 'error', error })
   expect(notices()).toEqual([['Mail', error, 'error']])
@@ -300,7 +289,7 @@ test('a sign-in that nobody answers does not keep a job from being stopped', asy
   const asked = Promise.withResolvers<void>()
   const server = await listen(createServer(() => asked.resolve()))
   onTestFinished(() => void server.close())
-  onTestFinished(() => useProvider())
+  onTestFinished(() => page.chooseModel())
   const [provider] = parts.useProviderStore.getState().providers
   if (!provider) throw new Error('There is no provider.')
   const oauthConfig = { authorizeUrl: server.address, tokenUrl: server.address, clientId: 'us' }
@@ -461,7 +450,7 @@ test('a model that no provider has gives way to the active one, and one that ano
   if (!ours) throw new Error('There is no provider.')
   const other = { ...ours, id: 'other', name: 'Other', models: [{ id: 'special', name: 's', enabled: true }] }
   parts.useProviderStore.setState({ providers: [ours, other] })
-  onTestFinished(() => useProvider())
+  onTestFinished(() => page.chooseModel())
   const asked = async (model: string) => {
     play([[{ text: 'Done.' }]])
     await carryOut({ model })

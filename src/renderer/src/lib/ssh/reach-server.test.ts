@@ -15,13 +15,9 @@ beforeAll(async () => {
   server = await startSshServer()
   page = await openModelPage({ files: server.files })
   page.model.nameConversations('Named')
-  const { useProviderStore } = await import('../../stores/provider-store.ts')
   await (await import('../tools/families.ts')).registerAllTools()
   await beginPage()
-  const models = [{ id: 'scripted', name: 'scripted', enabled: true }]
-  const connection = { type: 'openai-chat' as const, apiKey: 'key', baseUrl: `${page.model.address}/v1` }
-  const provider = { id: 'ours', name: 'Ours', enabled: true, createdAt: 0, models, ...connection }
-  useProviderStore.setState({ providers: [provider], activeProviderId: 'ours', activeModelId: 'scripted' })
+  await page.chooseModel()
 })
 afterAll(() => Promise.all([page.close(), server.close()]))
 

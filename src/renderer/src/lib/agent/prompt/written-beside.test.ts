@@ -16,17 +16,9 @@ beforeAll(async () => {
   page.model.nameConversations(UNTITLED)
   await (await import('../../tools/families.ts')).registerAllTools()
   await beginPage()
-  const { useProviderStore } = await import('../../../stores/provider-store.ts')
-  const model = { id: 'scripted', name: 'scripted', enabled: true }
-  const service = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
-  const access = { baseUrl: `${page.model.address}/v1`, apiKey: '', requiresApiKey: false, models: [model] }
+  await page.chooseModel()
   const { useSettingsStore } = await import('../../../stores/settings-store.ts')
   useSettingsStore.getState().updateSettings({ autoApprove: true })
-  useProviderStore.setState({
-    providers: [{ ...service, ...access }],
-    activeProviderId: 'ours',
-    activeModelId: 'scripted',
-  })
   const { hasActiveSessionRun } = await import('../runs.ts')
   const { getPendingSessionMessages } = await import('../pending-messages.ts')
   isAtWork = (id) => hasActiveSessionRun(id) || getPendingSessionMessages(id).length > 0
