@@ -159,11 +159,8 @@ function wordForm(): Buffer {
 }
 
 /** A box and a list, as Word wrote them into forms before 2007. */
-const OLD_FORM = packOffice({
-  '[Content_Types].xml': '<Types/>',
-  '_rels/.rels':
-    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
-  'word/document.xml': `<w:document xmlns:w="w"><w:body>${[
+const OLD_FORM = wordFile(
+  [
     '<w:checkBox><w:default w:val="0"/></w:checkBox>',
     '<w:ddList><w:listEntry w:val="Choose"/><w:listEntry w:val="Club"/></w:ddList>',
   ]
@@ -171,15 +168,12 @@ const OLD_FORM = packOffice({
       (data) =>
         `<w:p><w:r><w:t>I am </w:t><w:fldChar w:fldCharType="begin"><w:ffData>${data}</w:ffData></w:fldChar><w:fldChar w:fldCharType="end"/></w:r></w:p>`,
     )
-    .join('')}</w:body></w:document>`,
-})
+    .join(''),
+)
 
 /** A table whose first cell goes over two rows. */
-const JOINED = packOffice({
-  '[Content_Types].xml': '<Types/>',
-  '_rels/.rels':
-    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
-  'word/document.xml': `<w:document xmlns:w="w"><w:body><w:tbl>${[
+const JOINED = wordFile(
+  `<w:tbl>${[
     ['<w:vMerge w:val="restart"/>', 'Plan', 'Ann'],
     ['<w:vMerge/>', '', 'Bob'],
   ]
@@ -187,23 +181,16 @@ const JOINED = packOffice({
       ([merge, topic, name]) =>
         `<w:tr><w:tc><w:tcPr>${merge}</w:tcPr><w:p><w:r><w:t>${topic}</w:t></w:r></w:p></w:tc><w:tc><w:p><w:r><w:t>${name}</w:t></w:r></w:p></w:tc></w:tr>`,
     )
-    .join('')}</w:tbl></w:body></w:document>`,
-})
+    .join('')}</w:tbl>`,
+)
 
 /** A line whose letters from the right have a size of their own, as Word writes it. */
-const ARABIC = packOffice({
-  '[Content_Types].xml': '<Types/>',
-  '_rels/.rels':
-    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
-  'word/document.xml':
-    '<w:document xmlns:w="w"><w:body><w:p><w:pPr><w:bidi/></w:pPr><w:r><w:rPr><w:b/><w:sz w:val="20"/><w:szCs w:val="32"/><w:rtl/></w:rPr><w:t>هاتف 050</w:t></w:r></w:p></w:body></w:document>',
-})
+const ARABIC = wordFile(
+  '<w:p><w:pPr><w:bidi/></w:pPr><w:r><w:rPr><w:b/><w:sz w:val="20"/><w:szCs w:val="32"/><w:rtl/></w:rPr><w:t>هاتف 050</w:t></w:r></w:p>',
+)
 
 /** A diagram, and the drawing of itself that it keeps. */
-const DIAGRAM = packOffice({
-  '[Content_Types].xml': '<Types/>',
-  '_rels/.rels':
-    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="ppt/presentation.xml"/></Relationships>',
+const DIAGRAM = officeFile('ppt/presentation.xml', {
   'ppt/presentation.xml': '<p:presentation xmlns:p="p"/>',
   'ppt/diagrams/data1.xml':
     '<d:pt xmlns:d="d" xmlns:a="a"><d:t><a:p><a:r><a:t>Plan</a:t></a:r></a:p></d:t></d:pt>',
@@ -212,20 +199,29 @@ const DIAGRAM = packOffice({
 })
 
 /** As Word writes a text box: once for itself, and once for its versions from before 2010. */
-const TEXT_BOX = packOffice({
-  '[Content_Types].xml': '<Types/>',
-  '_rels/.rels':
-    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
-  'word/document.xml': `<w:document xmlns:w="w" xmlns:mc="mc"><w:body><w:p><w:r><mc:AlternateContent>${[
-    'Choice',
-    'Fallback',
-  ]
+const TEXT_BOX = wordFile(
+  `<w:p><w:r><mc:AlternateContent>${['Choice', 'Fallback']
     .map(
       (kind) =>
         `<mc:${kind}><w:txbxContent><w:p><w:r><w:t>Sale</w:t></w:r></w:p></w:txbxContent></mc:${kind}>`,
     )
-    .join('')}</mc:AlternateContent></w:r></w:p></w:body></w:document>`,
-})
+    .join('')}</mc:AlternateContent></w:r></w:p>`,
+)
+
+/** A Word document with this in it. */
+function wordFile(body: string): Buffer {
+  const main = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>${body}</w:body></w:document>`
+  return officeFile('word/document.xml', { 'word/document.xml': main })
+}
+
+function officeFile(main: string, parts: Record<string, string>): Buffer {
+  const relation = `<Relationship Id="a" Type="x/officeDocument" Target="${main}"/>`
+  const frame = {
+    '[Content_Types].xml': '<Types/>',
+    '_rels/.rels': `<Relationships>${relation}</Relationships>`,
+  }
+  return packOffice({ ...frame, ...parts })
+}
 
 function packOffice(parts: Record<string, string>): Buffer {
   const archive = CFB.utils.cfb_new()
@@ -761,10 +757,7 @@ const CASES: Case[] = [
   {
     name: 'a footnote has its link also in a template whose own have none',
     files: {
-      'old.docx': packOffice({
-        '[Content_Types].xml': '<Types/>',
-        '_rels/.rels':
-          '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>',
+      'old.docx': officeFile('word/document.xml', {
         'word/_rels/document.xml.rels':
           '<Relationships><Relationship Id="a" Type="x/footnotes" Target="footnotes.xml"/></Relationships>',
         'word/document.xml': '<w:document xmlns:w="w"><w:body/></w:document>',
