@@ -1,8 +1,6 @@
 /** Gives the texts of slides their direction and their language. */
 import { isFromRight, splitFromRight } from './text-language.mjs'
-import { find, findAll, findDeep, get, isNamed, textOf } from './xml.mjs'
-
-const wordsOf = (element) => [...findDeep(element, 't')].map(textOf).join(' ')
+import { find, findAll, findDeep, get, isNamed, textOf, wordsOf } from './xml.mjs'
 
 /**
  * Each text box of a slide gets the direction of its text, and in slides that are read from the right all of them do. With

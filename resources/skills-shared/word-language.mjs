@@ -1,9 +1,8 @@
 /** Gives the texts of Word documents their direction and their language. */
 import { isFromRight, splitFromRight } from './text-language.mjs'
-import { find, findDeep, get, isNamed, isSwitchedOn, textOf } from './xml.mjs'
+import { find, findDeep, get, isNamed, isSwitchedOn, textOf, wordsOf } from './xml.mjs'
 
 const make = (name, attributes = {}, children = []) => ({ name: `w:${name}`, attributes, children })
-const wordsOf = (element) => [...findDeep(element, 't')].map(textOf).join(' ')
 
 /**
  * Each paragraph below `root` gets the direction of its text, a table or list that of all its texts. `around` is the direction

@@ -115,3 +115,6 @@ export function isSwitchedOn(settings, name) {
 
 export const textOf = (node) =>
   typeof node === 'string' ? node : (node?.children ?? []).map(textOf).join('')
+
+/** All words of an office document below an element. */
+export const wordsOf = (element) => [...findDeep(element, 't')].map(textOf).join(' ')
