@@ -9,9 +9,9 @@ export const notePlace = (...place: (string | number | undefined)[]) =>
 export const UNHEARD_VOICE =
   '[User sent a voice message, which cannot be heard here. Only texts and pictures can be read: say so.]'
 
-/** In the place of a quoted message that has neither words nor a file. */
-export const notePicture = (isThere: boolean) =>
-  isThere ? '[A picture]' : '[This platform does not show bots what stands there]'
+/** What stands in a quoted message, of which some platforms tell their bots nothing. */
+export const describeQuoted = (words: string | undefined, hasPicture: boolean): string =>
+  words || (hasPicture ? '[A picture]' : '[This platform does not show bots what stands there]')
 
 /** The text with what was sent beside it. */
 export const joinText = (...parts: (string | undefined)[]) => parts.filter((part) => part?.trim()).join('\n')

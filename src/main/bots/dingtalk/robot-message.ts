@@ -1,6 +1,6 @@
 /** What somebody has written to the bot, as the platform tells it. */
 import type { PluginQuote } from '#shared/services/bots.ts'
-import { joinText, noteFile, notePicture, UNHEARD_VOICE } from '../notes.ts'
+import { describeQuoted, joinText, noteFile, UNHEARD_VOICE } from '../notes.ts'
 
 export const ROBOT_TOPIC = '/v1.0/im/bot/messages/get'
 
@@ -52,7 +52,7 @@ export function readContent({ msgtype, text, content }: RobotMessage): { text: s
 export function readQuote({ text, chatbotUserId }: RobotMessage): PluginQuote | undefined {
   const { senderId, content } = text?.repliedMsg ?? {}
   const isOwn = senderId !== undefined && senderId === chatbotUserId
-  return text?.repliedMsg && { senderName: '', isOwn, content: content?.text?.trim() || notePicture(false) }
+  return text?.repliedMsg && { senderName: '', isOwn, content: describeQuoted(content?.text?.trim(), false) }
 }
 
 /** Some clients wrap the text in an object once more. */

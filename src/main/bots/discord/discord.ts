@@ -1,6 +1,7 @@
+import type { PluginQuote } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
-import { joinText, noteFile, notePicture } from '../notes.ts'
+import { describeQuoted, joinText, noteFile } from '../notes.ts'
 import { checkOwnAddress } from '../own-address.ts'
 import { isPicture, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
@@ -78,9 +79,8 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
     hear({ ...head, timestamp: toOwnTime(address, Date.parse(message.timestamp ?? '')) }, async () => {
       const { attachments = [], referenced_message: parent } = message
       const pictures = findPictures(attachments)
-      const quoted = findPictures(parent?.attachments)
       const { images, notes } = await readPictures(
-        [...pictures, ...quoted].map(({ url }) => url),
+        [...pictures, ...findPictures(parent?.attachments)].map(({ url }) => url),
         findMedia,
       )
       const voice = attachments.find(({ content_type }) => content_type?.startsWith('audio/'))
@@ -99,19 +99,7 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
         chatName: guild_id && (await findChannelName(channel_id)),
         chatType: guild_id ? 'group' : 'p2p',
         senderName: nameOf(author),
-        repliesTo: parent
-          ? {
-              senderName: nameOf(parent.author),
-              isOwn: parent.author?.id === ownId,
-              content:
-                joinText(
-                  parent.content,
-                  ...(parent.attachments ?? [])
-                    .filter((each) => !quoted.includes(each))
-                    .map(({ filename }) => noteFile(filename)),
-                ) || notePicture(quoted.length > 0),
-            }
-          : undefined,
+        repliesTo: parent ? quote(parent, ownId) : undefined,
       }
     })
   }
@@ -138,3 +126,14 @@ const findPictures = (attachments: Message['attachments'] = []) =>
   attachments.filter(({ content_type }) => isPicture(content_type))
 
 const nameOf = (author: Message['author']) => author?.global_name || author?.username || ''
+
+function quote({ author, content, attachments = [] }: Message, ownId: string): PluginQuote {
+  const pictures = findPictures(attachments)
+  const files = attachments.filter((each) => !pictures.includes(each))
+  const words = joinText(content, ...files.map(({ filename }) => noteFile(filename)))
+  return {
+    senderName: nameOf(author),
+    isOwn: author?.id === ownId,
+    content: describeQuoted(words, pictures.length > 0),
+  }
+}

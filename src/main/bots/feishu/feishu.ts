@@ -1,7 +1,7 @@
 import { errorMessage } from '#shared/error-message.ts'
 import { forgetOldest } from '#shared/forget-oldest.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
-import { joinText, notePicture } from '../notes.ts'
+import { describeQuoted, joinText } from '../notes.ts'
 import { listenInProcess } from '../own-process.ts'
 import { readPictures } from '../pictures.ts'
 import type { GrowingMessage, OpenPlatform } from '../platform.ts'
@@ -77,8 +77,7 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
     const { images } = await readPictures(pictures, (key) => api.findResource(id, key, 'image'))
     const senderName = (sender.sender_type === 'user' && (await nameUser(sender.id ?? '', 'open_id'))) || ''
     const words = msg_type === 'audio' ? VOICE_NOTE : cardTexts.get(id) || text
-    const content = words || notePicture(images.length > 0)
-    return { images, quote: { senderName, isOwn, content } }
+    return { images, quote: { senderName, isOwn, content: describeQuoted(words, images.length > 0) } }
   }
 
   const hearMessage = ({ message = {}, sender }: MessageEvent) => {

@@ -1,7 +1,7 @@
 import type { PluginQuote } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
-import { joinText, noteFile, notePicture, notePlace } from '../notes.ts'
+import { describeQuoted, joinText, noteFile, notePlace } from '../notes.ts'
 import { isPicture, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
@@ -182,7 +182,7 @@ function quote(message: Message, chosen: string | undefined, ownName: string | u
     senderName: nameSender(message),
     isOwn: ownName !== undefined && from?.username === ownName,
     content:
-      chosen || joinText(text ?? caption, ...shared) || notePicture(findPicture(message) !== undefined),
+      chosen || describeQuoted(joinText(text ?? caption, ...shared), findPicture(message) !== undefined),
   }
 }
 

@@ -2,7 +2,7 @@ import { forgetOldest } from '#shared/forget-oldest.ts'
 import type { PluginQuote } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { NotYet, OwnerNeeded } from '../failures.ts'
-import { joinText, noteFile, notePicture, notePlace } from '../notes.ts'
+import { describeQuoted, joinText, noteFile, notePlace } from '../notes.ts'
 import { checkOwnAddress } from '../own-address.ts'
 import { isPicture, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
@@ -159,11 +159,11 @@ const findPicture = ({ image, document }: Message = {}) =>
 /** There are only two in such a chat. One from before the last start is not known here, and stands in the conversation. */
 function quote(parent: (Message & { isOwn?: boolean }) | undefined, name = ''): PluginQuote {
   if (!parent) return { senderName: '', isOwn: false, content: '[An earlier one of this chat]' }
-  const content = joinText(findWords(parent), ...describeShared(parent), parent.audio && VOICE_NOTE)
+  const words = joinText(findWords(parent), ...describeShared(parent), parent.audio && VOICE_NOTE)
   return {
     senderName: name,
     isOwn: parent.isOwn === true,
-    content: content || notePicture(findPicture(parent) !== undefined),
+    content: describeQuoted(words, findPicture(parent) !== undefined),
   }
 }
 
