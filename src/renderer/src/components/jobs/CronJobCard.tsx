@@ -14,7 +14,6 @@ import { memo, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { CronJob } from '#shared/services/jobs.ts'
 import { useNow } from '../../hooks/use-now.ts'
-import { isOfChat } from '../../lib/jobs/maker.ts'
 import { runJobNow } from '../../lib/jobs/run-job-now.ts'
 import { withValue } from '../../locales/combine.ts'
 import { nameBot } from '../../stores/bot-store.ts'
@@ -160,7 +159,7 @@ function JobFacts({ job }: { job: CronJob }) {
           <Bot aria-hidden /> {agentId}
         </span>
       )}
-      {isOfChat(job) && (
+      {job.madeBy === 'chat' && (
         <span title={t('ofChat')}>
           <BotIcon id={job.pluginId} size={14} /> {nameBot(job.pluginId)} →{' '}
           {nameChat(job.pluginId, job.pluginChatId)}

@@ -22,7 +22,7 @@ import { whenSessionRests } from '../agent/runs.ts'
 import { CANNOT_ANSWER, withoutOwnTags } from '../bots/outside-text.ts'
 import { noteSaid, sayInChat } from '../bots/say-in-chat.ts'
 import { tellUnanswered } from '../bots/tell-owner.ts'
-import { channelOf, isOfChat } from './maker.ts'
+import { channelOf } from './maker.ts'
 import { leadFromNotice, noteResult, showResult, tellResult } from './notice.ts'
 
 export interface Result {
@@ -61,7 +61,7 @@ export async function deliverAgain({ job, result, ...told }: PendingResult): Pro
   if (inHand.has(id)) return
   inHand.add(id)
   const channel = channelOf(job)
-  if (channel && isOfChat(job)) {
+  if (channel && job.madeBy === 'chat') {
     // Also that it could not be done at its time: those whom it was promised to are there.
     if (result === 'waiting' || isLate(told.run)) return sendResult(channel, job, told)
     // Earlier versions have told their owner what a chat did not take, perhaps months ago.
@@ -102,7 +102,7 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Told
     failure = error
   }
   const note = (what: 'arrived' | 'lost' | 'shown') => noteResult({ jobId: job.jobId, runId: run.id, what })
-  if (isOfChat(job))
+  if (job.madeBy === 'chat')
     return note(failure === undefined ? 'arrived' : await keepUnsent(job, run, text, failure))
   // The owner hears of his own where the chat does not, or reads no more than that it has failed.
   const isShown = failure !== undefined || run.status === 'error'

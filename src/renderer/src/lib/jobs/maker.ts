@@ -4,7 +4,7 @@
  */
 import { keyOfChat } from '#shared/bot-chats.ts'
 import type { PluginChat } from '#shared/services/bots.ts'
-import type { CronFiredEvent, JobMaker } from '#shared/services/jobs.ts'
+import type { CronFiredEvent } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
 import { findPlugin, usePluginStore } from '../../stores/bot-store.ts'
 import { newSession } from '../../stores/chat/session.ts'
@@ -14,9 +14,6 @@ import { joinSteps, type RunStep } from '../agent/run-steps.ts'
 import { answersChat, type Work } from '../agent/side.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 
-/** People of a bot's chat have made it. */
-export const isOfChat = ({ madeBy }: JobMaker): boolean => madeBy === 'chat'
-
 /** The conversation in which the job was made. Where it is gone, a chat's job still belongs to the chat. */
 export async function findMaker(job: CronFiredEvent): Promise<Work | undefined> {
   const { sessionId, pluginId = '', pluginChatId = '' } = job
@@ -24,7 +21,7 @@ export async function findMaker(job: CronFiredEvent): Promise<Work | undefined> 
   // Right after the start only the latest conversations are known.
   if (sessionId && !find()) await useChatStore.getState().loadSessionRow(sessionId)
   const session = find()
-  if (!isOfChat(job)) return session && { side: 'desk', session }
+  if (job.madeBy !== 'chat') return session && { side: 'desk', session }
   const ofChat = () => newSession('tavrin', { pluginId, externalChatId: keyOfChat(pluginId, pluginChatId) })
   return { side: 'chat', session: session ?? ofChat() }
 }

@@ -6,7 +6,6 @@ import { texts } from '../../locales/texts.ts'
 import { findPlugin } from '../../stores/bot-store.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { useNotifyStore } from '../../stores/notify-store.ts'
-import { isOfChat } from './maker.ts'
 import { abortCronAgent } from './run-job.ts'
 
 /** No agent works on for a job that is gone, unless it is the one that removes it. */
@@ -21,7 +20,7 @@ export async function removeJob(jobId: string, byItself = false): Promise<OrFail
 export function tellRemoved(deleted: DeletedJob): void {
   const undo = { label: texts.t('action.undo'), onClick: () => void restoreJob(deleted), isOffer: true }
   const { name, pluginId } = deleted.job
-  const shownName = isOfChat(deleted.job) ? findPlugin(pluginId)?.name : name
+  const shownName = deleted.job.madeBy === 'chat' ? findPlugin(pluginId)?.name : name
   useNotifyStore.getState().push(texts.t('deleted', { ns: 'jobs' }), shownName, {
     persistent: true,
     actions: [undo],

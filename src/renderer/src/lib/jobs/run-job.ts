@@ -9,7 +9,7 @@ import { noteAnswered, tellUnanswered } from '../bots/tell-owner.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { deliverResult, inHand, planResult } from './deliver-result.ts'
 import { addLogLine } from './follow-run.ts'
-import { isOfChat, isResting } from './maker.ts'
+import { isResting } from './maker.ts'
 import { workOnJob } from './work-on-job.ts'
 
 /** The conclusion stands at the end. */
@@ -46,7 +46,7 @@ export async function abortCronAgent(jobId: string): Promise<void> {
 
 /** Those that people of its chats have made. */
 export async function abortJobsOfChats(botId: string): Promise<void> {
-  const runs = [...activeRuns.values()].filter(({ job }) => job.pluginId === botId && isOfChat(job))
+  const runs = [...activeRuns.values()].filter(({ job }) => job.pluginId === botId && job.madeBy === 'chat')
   await Promise.all(runs.map(({ job }) => abortCronAgent(job.jobId)))
 }
 
@@ -73,7 +73,7 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
     ...(outputSummary && { outputSummary }),
   }
   useCronStore.getState().recordRun(run)
-  if (isOfChat(job)) tellOwner(job, run, reason)
+  if (job.madeBy === 'chat') tellOwner(job, run, reason)
   const { deliveryUsed: isDelivered, notice } = delivery
   const result = { run, output: output.trim(), isDelivered, notice }
   const whole = result.output.length > (outputSummary?.length ?? 0) ? { output: result.output } : {}

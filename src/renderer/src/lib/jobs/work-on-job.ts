@@ -21,7 +21,7 @@ import type { CallerContext, ToolContext } from '../tools/tool-types.ts'
 import { addLogLine, followRun } from './follow-run.ts'
 import { describeJob } from './job-message.ts'
 import { chooseJobModel } from './job-model.ts'
-import { channelOf, findMaker, findRights, isOfChat } from './maker.ts'
+import { channelOf, findMaker, findRights } from './maker.ts'
 
 const DEFAULT_AGENT = 'CronAgent'
 
@@ -52,7 +52,7 @@ const MOST_TOKENS = 500_000
 /** Fails with the reason when it cannot begin. */
 export function workOnJob(...given: Parameters<typeof work>): Promise<Outcome> {
   const [job, , signal] = given
-  if (!isOfChat(job)) return work(...given)
+  if (job.madeBy !== 'chat') return work(...given)
   const chat = `${job.pluginId} ${job.pluginChatId}`
   const limiter = places.get(chat) ?? new ConcurrencyLimiter(MOST_AT_ONCE)
   places.set(chat, limiter)

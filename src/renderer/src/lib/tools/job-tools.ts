@@ -7,7 +7,6 @@ import { useCronStore } from '../../stores/job-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { withoutOwnTags } from '../bots/outside-text.ts'
-import { isOfChat } from '../jobs/maker.ts'
 import { removeJob, tellRemoved } from '../jobs/remove-job.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { text } from './define-tool.ts'
@@ -213,7 +212,11 @@ const cronListHandler: ToolHandler = {
     const listed = jobs.map(({ id, name, schedule, prompt, agentId, ...job }) => ({
       ...{ id, ...nameMaker(job, context), schedule },
       // Once it has read theirs, the user would be asked about all that comes after it.
-      ...((context.bot || !isOfChat(job)) && { name, prompt: prompt.slice(0, LISTED_PROMPT), agentId }),
+      ...((context.bot || job.madeBy !== 'chat') && {
+        name,
+        prompt: prompt.slice(0, LISTED_PROMPT),
+        agentId,
+      }),
       ...{
         enabled: job.enabled,
         scheduled: job.scheduled,
@@ -237,7 +240,7 @@ async function listOwn(context: ToolContext): Promise<CronJob[]> {
 
 async function listOfBot({ id }: CallingBot, { ipc }: ToolContext): Promise<CronJob[]> {
   const jobs = orThrow(await ipc.invoke('CronScheduler.listJobs', {}))
-  return jobs.filter((job) => isOfChat(job) && job.pluginId === id)
+  return jobs.filter((job) => job.madeBy === 'chat' && job.pluginId === id)
 }
 
 async function findOwn(jobId: string, context: ToolContext): Promise<CronJob> {
@@ -248,14 +251,14 @@ async function findOwn(jobId: string, context: ToolContext): Promise<CronJob> {
 
 /** What people of a chat have planned stands in their words, which are no wish of the user. */
 function tellMaker(job: JobMaker, context: ToolContext): { madeBy?: string } {
-  if (!context.bot && isOfChat(job)) context.noteChat?.()
+  if (!context.bot && job.madeBy === 'chat') context.noteChat?.()
   return nameMaker(job, context)
 }
 
 /** To people of a chat, all jobs are their own. */
 function nameMaker(job: JobMaker, { bot }: ToolContext): { madeBy?: string } {
   if (bot) return {}
-  if (!isOfChat(job)) return { madeBy: 'the user' }
+  if (job.madeBy !== 'chat') return { madeBy: 'the user' }
   return { madeBy: `people in a chat of the bot "${nameBot(job.pluginId)}"` }
 }
 
