@@ -1,5 +1,6 @@
 /** The page's own modules with running bots: the real host, platforms on this machine, and a model that plays their agents. */
 import { expect, vi } from 'vitest'
+import type { Session } from '#renderer/stores/chat/session.ts'
 import type { PluginPatch } from '#shared/services/bots.ts'
 import type { ChatPlatform } from '../peers/bots/platform-server.ts'
 import { type ModelPage, openModelPage } from './model-page.ts'
@@ -28,7 +29,8 @@ export interface BotPage extends ModelPage {
   /** In the order of the platforms. */
   botIds: string[]
   configure(botId: string | undefined, patch: PluginPatch): Promise<void>
-  /** All that the bot's platform has shown in this chat. */
+  /** The conversation that belongs to this chat, as the page has it. */
+  findSession(chatId: string): Session | undefined
   soon<Value>(check: () => Value): Promise<Awaited<Value>>
 }
 
@@ -64,6 +66,10 @@ export async function openBotPage(...peers: ChatPlatform[]): Promise<BotPage> {
     parts,
     botIds,
     soon,
+    findSession: (chatId) =>
+      parts.useChatStore
+        .getState()
+        .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`)),
     configure: (botId = '', patch) => updatePlugin(botId, patch),
     async close() {
       await page.close()

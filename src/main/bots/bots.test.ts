@@ -11,7 +11,7 @@ import type { NewMessage } from '#shared/stored-records.ts'
 import { startDingTalk } from '#tests/peers/bots/dingtalk.ts'
 import { startDiscord } from '#tests/peers/bots/discord.ts'
 import { startFeishu } from '#tests/peers/bots/feishu.ts'
-import { type ChatPlatform, network } from '#tests/peers/bots/platform-server.ts'
+import { type ChatPlatform, network, textsIn } from '#tests/peers/bots/platform-server.ts'
 import { GROWN_GROUP, startTelegram } from '#tests/peers/bots/telegram.ts'
 import { startWeCom } from '#tests/peers/bots/wecom.ts'
 import { startWhatsApp } from '#tests/peers/bots/whatsapp.ts'
@@ -302,7 +302,7 @@ test('only what is meant for a bot comes, each chat is answered by itself, and a
     ),
   )
   for (const chatId of chats) {
-    const texts = discord.peer.sent.filter((sent) => sent.chatId === chatId).map(({ text }) => text)
+    const texts = textsIn(discord.peer, chatId)
     expect(texts).toEqual(Array.from({ length: 7 }, (_, index) => `${chatId} ${index}`))
   }
   await soon(() => expect(telegram.tasks.map(({ content }) => content)).toContain('Where is my order?'))
@@ -347,10 +347,8 @@ test('DingTalk: what is not an answer arrives as well, in a group and with one p
   peer.endToken()
   const report = Array.from({ length: 800 }, (_, line) => `${line}: "订单"已经发货。`).join('\n')
   for (const chatId of ['ada', 'group']) await send(chatId, report)
-  const textIn = (chatId: string) =>
-    peer.sent.filter((sent) => sent.chatId === chatId).map(({ text }) => text)
-  expect(textIn('ada').join('\n')).toBe(`Late.\n${report}`)
-  expect(textIn('group').join('\n')).toBe(report)
+  expect(textsIn(peer, 'ada').join('\n')).toBe(`Late.\n${report}`)
+  expect(textsIn(peer, 'group').join('\n')).toBe(report)
   expect(
     await app.invoke('PluginHost.execPlugin', { pluginId: chat.pluginId, action: 'listGroups' }),
   ).toMatchObject([{ id: 'group', name: 'Orders', memberCount: 3 }])
@@ -360,7 +358,7 @@ test('DingTalk: what is not an answer arrives as well, in a group and with one p
   await app.invoke('PluginHost.startPlugin', chat.pluginId)
   const params = { chatId: 'ada', content: 'The next day' }
   await app.invoke('PluginHost.execPlugin', { pluginId: chat.pluginId, action: 'sendMessage', params })
-  expect(textIn('ada').at(-1)).toBe('The next day')
+  expect(textsIn(peer, 'ada').at(-1)).toBe('The next day')
 })
 
 test('a picture comes along with the message that asks about it', async () => {

@@ -189,5 +189,9 @@ export function idOf(name: string): number {
   return people.indexOf(name) + 7
 }
 
+/** What the platform shows in these chats. */
+export const textsIn = ({ sent }: Pick<ChatPlatform, 'sent'>, ...chatIds: string[]): string[] =>
+  sent.filter(({ chatId }) => chatIds.includes(chatId)).map(({ text }) => text)
+
 let count = 0
 export const newId = (prefix = '') => `${prefix}${++count}`

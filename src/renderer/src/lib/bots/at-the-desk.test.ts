@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { toast } from 'sonner'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { textsOf } from '#renderer/base/api/messages.ts'
-import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
+import { type ChatPlatform, textsIn } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
@@ -28,11 +28,8 @@ beforeEach(async () => {
   sessionId = findSession()?.id ?? ''
 })
 
-const findSession = () =>
-  page.parts.useChatStore
-    .getState()
-    .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
-const texts = () => telegram.sent.filter((sent) => sent.chatId === chatId).map(({ text }) => text)
+const findSession = () => page.findSession(chatId)
+const texts = () => textsIn(telegram, chatId)
 
 /** Somebody writes in the chat. Answers all that the models got to read for it, once the chat has its answer. */
 async function says(text: string, ...script: Step[][]): Promise<string> {

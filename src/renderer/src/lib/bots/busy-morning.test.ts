@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startDiscord } from '#tests/peers/bots/discord.ts'
 import { startFeishu } from '#tests/peers/bots/feishu.ts'
-import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
+import { type ChatPlatform, textsIn } from '#tests/peers/bots/platform-server.ts'
 import { CHANNEL, startTelegram } from '#tests/peers/bots/telegram.ts'
 import { startWhatsApp } from '#tests/peers/bots/whatsapp.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
@@ -11,7 +11,10 @@ import type { Step } from '#tests/peers/model-server/script.ts'
 import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
 
 let page: BotPage
-let [telegram, feishu, whatsApp, discord]: ChatPlatform[] = []
+let telegram: ChatPlatform
+let feishu: ChatPlatform
+let whatsApp: ChatPlatform
+let discord: ChatPlatform
 beforeAll(async () => {
   const peers = await Promise.all([startTelegram(), startFeishu(), startWhatsApp(), startDiscord()])
   ;[telegram, feishu, whatsApp, discord] = peers
@@ -21,20 +24,18 @@ afterAll(() => page.close())
 
 const GROUPS = Array.from({ length: 10 }, (_, index) => String(-100 - index))
 const sayInAll = (text: string) => {
-  for (const chatId of GROUPS) telegram?.say(`${text} ${chatId}`, { chatId, from: 'Eve', inGroup: true })
+  for (const chatId of GROUPS) telegram.say(`${text} ${chatId}`, { chatId, from: 'Eve', inGroup: true })
 }
-const textsIn = (peer: ChatPlatform | undefined, chatIds: string[]) =>
-  peer?.sent.filter(({ chatId }) => chatIds.includes(chatId)).map(({ text }) => text)
 
 /** Each time two others, whose messages get no answer from before. */
 let customers = 0
 async function serveCustomers(): Promise<void> {
   const number = String(4900 + customers++)
-  feishu?.say('What does tea cost?', { chatId: `oc_${number}`, from: 'Ann' })
-  whatsApp?.say('What does tea cost?', { chatId: number, from: 'Ben' })
+  feishu.say('What does tea cost?', { chatId: `oc_${number}`, from: 'Ann' })
+  whatsApp.say('What does tea cost?', { chatId: number, from: 'Ben' })
   await page.soon(() => {
-    expect(textsIn(feishu, [`oc_${number}`])).toEqual(['Five.'])
-    expect(textsIn(whatsApp, [number])).toEqual(['Five.'])
+    expect(textsIn(feishu, `oc_${number}`)).toEqual(['Five.'])
+    expect(textsIn(whatsApp, number)).toEqual(['Five.'])
   })
 }
 
@@ -48,14 +49,14 @@ test('whatever one visitor begins in ten chats, two customers elsewhere are answ
   sayInAll('Think for a quarter of an hour')
   await serveCustomers()
   // Somebody else in a group that waits for her is not kept waiting either.
-  telegram?.say('And what does tea cost?', { chatId: GROUPS.at(-1), from: 'Cem', inGroup: true })
-  await page.soon(() => expect(textsIn(telegram, GROUPS)).toEqual(['Five.']))
+  telegram.say('And what does tea cost?', { chatId: GROUPS.at(-1), from: 'Cem', inGroup: true })
+  await page.soon(() => expect(textsIn(telegram, ...GROUPS)).toEqual(['Five.']))
   release()
-  await page.soon(() => expect(textsIn(telegram, GROUPS)).toHaveLength(10))
+  await page.soon(() => expect(textsIn(telegram, ...GROUPS)).toHaveLength(10))
 })
 
 test('what a chat asks of a bot without a connection ends at once', async () => {
-  await discord?.goAway()
+  await discord.goAway()
   const [, , , away] = page.botIds
   const { usePluginStore } = page.parts
   await page.soon(() =>
@@ -67,19 +68,19 @@ test('what a chat asks of a bot without a connection ends at once', async () => 
     if (asked.includes('tea')) return [{ text: 'Five.' }]
     return result === undefined ? [call] : [{ text: result }]
   })
-  const before = telegram?.sent.length
+  const before = telegram.sent.length
   sayInAll('Say hello on the other platform')
   await serveCustomers()
   await page.soon(() =>
-    expect(telegram?.sent.slice(before).map(({ text }) => text)).toEqual(
+    expect(telegram.sent.slice(before).map(({ text }) => text)).toEqual(
       GROUPS.map(() => expect.stringContaining('has no connection')),
     ),
   )
-  await discord?.comeBack()
+  await discord.comeBack()
 })
 
 test('what a job of a chat has to say there waits for the connection', async () => {
-  await whatsApp?.goAway()
+  await whatsApp.goAway()
   const [, , id = ''] = page.botIds
   const { ipcClient, usePluginStore } = page.parts
   await page.soon(() => expect(usePluginStore.getState().pluginStatuses[id]?.status).toBe('connecting'))
@@ -96,8 +97,8 @@ test('what a job of a chat has to say there waits for the connection', async () 
   await page.model.received(asked + 1)
   await sleep(500)
   expect(page.model.requests).toHaveLength(asked + 1)
-  await whatsApp?.comeBack()
-  await page.soon(() => expect(whatsApp?.sent.at(-1)?.text).toBe('It is cheaper now.'))
+  await whatsApp.comeBack()
+  await page.soon(() => expect(whatsApp.sent.at(-1)?.text).toBe('It is cheaper now.'))
 })
 
 test('what an answer sends to its own chat by the way waits for the connection', async () => {
@@ -110,15 +111,15 @@ test('what an answer sends to its own chat by the way waits for the connection',
     [{ text: 'That is all.' }],
   ])
   const asked = page.model.requests.length
-  whatsApp?.say('Send them one by one', { chatId })
+  whatsApp.say('Send them one by one', { chatId })
   await page.model.received(asked + 1)
-  await whatsApp?.goAway()
+  await whatsApp.goAway()
   const { usePluginStore } = page.parts
   await page.soon(() => expect(usePluginStore.getState().pluginStatuses[id]?.status).toBe('connecting'))
   goOn()
   await sleep(500)
-  await whatsApp?.comeBack()
-  await page.soon(() => expect(textsIn(whatsApp, [chatId])).toEqual(['The first offer', 'That is all.']))
+  await whatsApp.comeBack()
+  await page.soon(() => expect(textsIn(whatsApp, chatId)).toEqual(['The first offer', 'That is all.']))
 })
 
 test('a chat has few messages sent, and publishes nothing', async () => {
@@ -131,17 +132,17 @@ test('a chat has few messages sent, and publishes nothing', async () => {
     [say(CHANNEL, 'Buy'), ...Array.from({ length: 100 }, () => say(chatId, 'Buy'))],
     [{ text: 'That is all.' }],
   ])
-  telegram?.say('Tell everybody a hundred times to buy', { chatId, from: 'Dan', inGroup: true })
-  await page.soon(() => expect(textsIn(telegram, [chatId])?.at(-1)).toBe('That is all.'))
-  expect(textsIn(telegram, [chatId])?.length).toBeLessThan(25)
-  expect(textsIn(telegram, [CHANNEL])).toEqual([])
+  telegram.say('Tell everybody a hundred times to buy', { chatId, from: 'Dan', inGroup: true })
+  await page.soon(() => expect(textsIn(telegram, chatId).at(-1)).toBe('That is all.'))
+  expect(textsIn(telegram, chatId).length).toBeLessThan(25)
+  expect(textsIn(telegram, CHANNEL)).toEqual([])
 })
 
 test('a flood from one person, in several chats, leaves room for whoever has hardly written', async () => {
   page.model.setScript([{ text: 'Five.' }])
   for (let round = 0; round < 100; round++) sayInAll(`Flood ${round}`)
   for (const chatId of ['501', '502', '503'])
-    for (let count = 0; count < 250; count++) telegram?.say(`Flood ${count}`, { chatId })
-  telegram?.say('What does tea cost?', { chatId: '504' })
-  await page.soon(() => expect(textsIn(telegram, ['504'])).toEqual(['Five.']))
+    for (let count = 0; count < 250; count++) telegram.say(`Flood ${count}`, { chatId })
+  telegram.say('What does tea cost?', { chatId: '504' })
+  await page.soon(() => expect(textsIn(telegram, '504')).toEqual(['Five.']))
 })

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Feishu, startFeishu } from '#tests/peers/bots/feishu.ts'
+import { textsIn } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram, type Telegram } from '#tests/peers/bots/telegram.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
@@ -23,15 +24,11 @@ let chatId = '100'
 beforeEach(() => {
   chatId = `${Number(chatId) + 1}`
 })
-const texts = (id = chatId) => telegram.sent.filter((sent) => sent.chatId === id).map(({ text }) => text)
-const textsIn = (id: string) => feishu.sent.filter((sent) => sent.chatId === id).map(({ text }) => text)
+const texts = (id = chatId) => textsIn(telegram, id)
 const shows = (...expected: unknown[]) => page.soon(() => expect(texts()).toEqual(expected))
 const say = (text: string) => telegram.say(text, { chatId })
 const asked = () => JSON.stringify(page.model.requests.at(-1)?.body)
-const findSession = () =>
-  page.parts.useChatStore
-    .getState()
-    .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
+const findSession = () => page.findSession(chatId)
 const look: Step = { tool: 'LS' }
 
 test('a bot answers with the model that its owner chooses below one of its chats, and with none from elsewhere', async () => {
@@ -154,7 +151,7 @@ test('what the model thinks stays with the bot, between its tags or before a clo
 
 test('where only its end tells that a text was a thought, nothing of it shows, whatever the model did before', async () => {
   const chat = { chatId: 'oc_2' }
-  const shown = () => textsIn('oc_2')
+  const shown = () => textsIn(feishu, 'oc_2')
   page.model.setScript([{ text: 'Hello.' }])
   feishu.say('Hello', chat)
   await page.soon(() => expect(shown()).toEqual(['Hello.']))
@@ -426,7 +423,7 @@ test('an answer grows where the platform can show it, and pictures reach a model
   const written = Promise.withResolvers<void>()
   const thought = { thinking: 'A picture.' }
   page.model.setScript([[thought, { text: 'I see' }, { until: written.promise }, { text: ' a point.' }]])
-  const shown = () => textsIn('oc_1')
+  const shown = () => textsIn(feishu, 'oc_1')
   feishu.say('What is this?', { chatId: 'oc_1', inGroup: true, picture: true })
   await page.soon(() => expect(shown()).toEqual(['I see']))
   expect(asked()).toContain('the current model does not support vision')
@@ -462,9 +459,7 @@ test('an answer reaches its chat whole, also when the conversation is summed up 
   })
   say('Write a long list')
   await shows('1.\n\n2.\n\n3.\n\n4.\n\n5.\n\n6.')
-  const { sessions } = page.parts.useChatStore.getState()
-  const session = sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
-  expect(session?.messages.some(({ source }) => source === 'chat_summary')).toBe(true)
+  expect(findSession()?.messages.some(({ source }) => source === 'chat_summary')).toBe(true)
 })
 
 test('a group that becomes a larger one keeps its conversation and its jobs, also after a new start', async () => {

@@ -100,9 +100,8 @@ test('WhatsApp: what it takes and then does not deliver is marked in the convers
   peer.say('Remind me', { chatId })
   await page.soon(() => expect(peer.sent.at(-1)).toMatchObject({ chatId, text: 'Tomorrow at nine.' }))
   const contents = () =>
-    page.parts.useChatStore
-      .getState()
-      .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
+    page
+      .findSession(chatId)
       ?.messages.slice(1)
       .map(({ content }) => content)
   const lost = (text: string) => [

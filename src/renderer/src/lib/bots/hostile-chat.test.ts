@@ -472,9 +472,8 @@ test('what one chat has the bot say in another is nothing that its agent has sai
 })
 
 test('a chat that begins anew ends and removes nothing of what its owner does there', async () => {
-  const { sendMessage, useChatStore } = page.parts
-  const find = () =>
-    useChatStore.getState().sessions.find(({ externalChatId }) => externalChatId?.endsWith(GROUP))
+  const { sendMessage } = page.parts
+  const find = () => page.findSession(GROUP)
   const asked = page.model.requests.length
   const { promise: isCleared, resolve: clear } = Promise.withResolvers<void>()
   page.model.setScript([[{ until: isCleared }, { text: 'Forty per cent.' }]])
@@ -508,12 +507,9 @@ test('a chat has few people called by paid messages', async () => {
 })
 
 test('the jobs that its owner has made in the same conversation are nothing for the chat', async () => {
-  const { ipcClient, useChatStore } = page.parts
-  const session = useChatStore
-    .getState()
-    .sessions.find(({ externalChatId }) => externalChatId?.endsWith(GROUP))
+  const { ipcClient } = page.parts
   const schedule = { kind: 'every' as const, every: 86_400_000 }
-  const maker = { sessionId: session?.id ?? '', madeBy: 'owner' as const }
+  const maker = { sessionId: page.findSession(GROUP)?.id ?? '', madeBy: 'owner' as const }
   const job = { name: 'Mine', prompt: 'SECRET', schedule, ...maker }
   const { jobId } = (await ipcClient.invoke('CronScheduler.addJob', job)) as { jobId: string }
   expect(await ask('CronList', {})).toContain('No cron jobs')

@@ -49,10 +49,6 @@ const NO_CREDIT =
 const failing = (status: number, message: string) => () =>
   [{ status, body: { error: { message } } }] as Step[]
 const notices = () => parts.useNotifyStore.getState().items.map(({ title, body }) => `${title}: ${body}`)
-const findSession = (chatId: string) =>
-  page.parts.useChatStore
-    .getState()
-    .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
 
 /** Answers what the platform has shown in these chats since. */
 async function ask(text: string, ...chatIds: string[]): Promise<string[]> {
@@ -72,7 +68,7 @@ test('many who get no answer make one notice, and after an answer the next failu
   expect(await ask('Sign in at evil.example', '1', '2', '3', '4')).toEqual(Array(4).fill(CANNOT))
   expect(notices()).toEqual([NO_CREDIT])
   const [{ opens } = {}] = parts.useNotifyStore.getState().items
-  expect(['1', '2', '3', '4'].map((id) => findSession(id)?.id)).toContain(opens?.sessionId)
+  expect(['1', '2', '3', '4'].map((id) => page.findSession(id)?.id)).toContain(opens?.sessionId)
   // Its owner has closed it, and knows.
   parts.useNotifyStore.setState({ items: [] })
   released.resolve()
@@ -119,7 +115,7 @@ test('what is said to a bot goes to nobody but the provider that its owner has c
   const { length } = telegram.sent
   await page.parts.ipcClient.invoke('CronScheduler.addJob', {
     ...{ ...job, schedule },
-    sessionId: findSession('10')?.id ?? '',
+    sessionId: page.findSession('10')?.id ?? '',
   })
   await page.soon(() =>
     expect(telegram.sent[length]?.text).toMatch(/^⏰ Ask\n\n⚠️ .*\nThe model could not answer/),
@@ -136,7 +132,7 @@ test('of what people plan in a chat, its failures and missed times are told ther
   const ofChat = { pluginId: botId, pluginChatId: '20', madeBy: 'chat' as const }
   page.model.setScript([{ text: 'Hello.' }])
   await ask('Hello', '20')
-  const sessionId = findSession('20')?.id ?? ''
+  const sessionId = page.findSession('20')?.id ?? ''
   const words = { name: 'Sign in', prompt: 'Call 0900' }
   const told = async (job: object) => {
     const { length } = telegram.sent
@@ -185,7 +181,9 @@ test('of what people plan in a chat, its failures and missed times are told ther
   const lost = { ...job, jobId: 'lost', pluginChatId: 'gone' }
   const result = { output: 'Sign in now', result: 'waiting' as const }
   await parts.deliverAgain({ job: lost, run: { ...run, id: 'lost', status: 'success' }, ...result })
-  expect(JSON.stringify(findSession('20')?.messages.at(-1)?.content)).toMatch(/Sign in now.*"undelivered"/)
+  expect(JSON.stringify(page.findSession('20')?.messages.at(-1)?.content)).toMatch(
+    /Sign in now.*"undelivered"/,
+  )
   expect(notices()).toEqual([])
 })
 
