@@ -66,7 +66,7 @@ const NOTES: Options['remarkRehypeOptions'] = {
 }
 
 /**
- * Quotes within quotes without end, or one line as long as a book: both take the parser minutes. Looked for at the start of
- * each line alone: from every character on, a long paragraph that grows would keep the page busy by itself.
+ * Quotes or lists within each other without end, or one line as long as a book: both take the parser minutes. Looked for at
+ * the start of each line alone: from every character on, a long paragraph that grows would keep the page busy by itself.
  */
-const TANGLED = /^(?:[ \t]*(?:>|[-*+][ \t])){30}|^[ \t]{200}|^[^\n]{10000}/m
+const TANGLED = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){30}|^[ \t]{200}|^[^\n]{10000}/m

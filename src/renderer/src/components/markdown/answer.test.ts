@@ -192,6 +192,7 @@ test('a picture from outside is loaded once the user asks for it', async () => {
 test('texts that nest or go on without end are shown in good time', async () => {
   const texts = [
     '> '.repeat(20_000),
+    `${'1. '.repeat(3_000)}\n`.repeat(20),
     `${'['.repeat(50_000)}](x)`,
     `${'*a _b '.repeat(30_000)}`,
     Array.from({ length: 400 }, (_, depth) => `${'  '.repeat(depth)}- x`).join('\n'),
