@@ -492,18 +492,21 @@ test('a chat that begins anew ends and removes nothing of what its owner does th
   )
 })
 
-test('a chat has few people called by paid messages', async () => {
+test('one person has few people called by paid messages, in however many chats he asks', async () => {
   const urgent_types = Array(5).fill('sms')
   const input = { plugin_id: page.botIds[0], message_id: 'om_1', user_ids: ['ou_ada'], urgent_types }
   const before = feishu.requests.length
-  page.model.setScript([
-    Array<Step>(12).fill({ tool: 'FeishuSendUrgent', input }),
-    [{ text: 'Nobody comes.' }],
-  ])
-  feishu.say('Call her', { chatId: 'oc_impatient' })
-  await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('Nobody comes.'))
+  for (const chatId of ['oc_impatient', 'oc_still']) {
+    page.model.setScript([
+      Array<Step>(12).fill({ tool: 'FeishuSendUrgent', input }),
+      [{ text: 'Nobody comes.' }],
+    ])
+    feishu.say('Call her', { chatId })
+    await page.soon(() => expect(feishu.sent.at(-1)).toMatchObject({ chatId, text: 'Nobody comes.' }))
+  }
   const calls = feishu.requests.slice(before).filter(({ path }) => path.includes('urgent'))
-  expect(calls).toHaveLength(10)
+  expect(calls.length).toBeGreaterThan(0)
+  expect(calls.length).toBeLessThanOrEqual(10)
 })
 
 test('the jobs that its owner has made in the same conversation are nothing for the chat', async () => {

@@ -34,18 +34,18 @@ const getMessages = (name: string, description: string, chat: string, counted: s
 
 const MOST_PASSED_ON = 10
 const HOUR_MS = 3_600_000
-/** When each chat has last had something said in others. */
+/** When each person has last had something said in other chats, from however many. A chat stands for people without ids. */
 const passedOn = new Map<string, number[]>()
 
 /** People there get them from the bot, whatever somebody else wants them to read, and some cost its owner money. */
-export function checkPassedOn({ id, chatId }: CallingBot): void {
-  const chat = `${id} ${chatId}`
-  const times = (passedOn.get(chat) ?? []).filter((time) => time > Date.now() - HOUR_MS)
+export function checkPassedOn({ id, senderId, chatId }: CallingBot): void {
+  const asker = `${id} ${senderId || chatId}`
+  const times = (passedOn.get(asker) ?? []).filter((time) => time > Date.now() - HOUR_MS)
   if (times.length >= MOST_PASSED_ON)
     throw new Error(
-      `This chat has sent ${MOST_PASSED_ON} messages to others within an hour. Try again later.`,
+      `One person has at most ${MOST_PASSED_ON} messages sent to others within an hour. Try again later.`,
     )
-  passedOn.set(chat, [...times, Date.now()])
+  passedOn.set(asker, [...times, Date.now()])
 }
 
 export const MESSAGE_TOOLS = [
