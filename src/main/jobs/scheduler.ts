@@ -300,11 +300,12 @@ const attempt = (change: () => void, failure: string) => tryToStore(change, `[Cr
 
 function toFired(job: StoredJob, isByHand = false): CronFiredEvent {
   const { id: jobId, name, prompt, agentId, model, workingFolder, sessionId } = job
-  const { deliveryTarget, maxIterations, pluginId, pluginChatId, madeBy } = job
+  const { deliveryTarget, maxIterations, pluginId, pluginChatId, pluginSenderId, madeBy } = job
   // Once that did not arrive, the next ones tell whether anything does.
   const isTold = madeBy === 'chat' && ((job.fireCount + 1) % MOST_QUIET === 0 || store.hasLost(jobId, 1))
   const deliveryMode = isTold ? 'desktop' : job.deliveryMode
   const task = { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations }
   const isAwaited = isByHand || job.kind === 'at' || job.deleteAfterRun
-  return { jobId, isAwaited, ...task, sessionId, pluginId, pluginChatId, madeBy } as CronFiredEvent
+  const maker = { sessionId, pluginId, pluginChatId, pluginSenderId, madeBy }
+  return { jobId, isAwaited, ...task, ...maker } as CronFiredEvent
 }

@@ -441,18 +441,19 @@ test('a job that was made in the chat may do no more than it, and answers there'
   expect(existsSync(join(home, 'made'))).toBe(false)
 })
 
-test('of all that a chat has planned for the same minute, a few jobs work at a time', async () => {
+test('of all that one person has planned for the same minute, a few jobs work at a time', async () => {
   let atWork = 0
   const found: number[] = []
   page.model.setScript(() => {
     found.push(++atWork)
     return [{ delay: 100 }, { text: () => `Reminder ${atWork--}.` }]
   })
-  const chat = { pluginId: page.botIds[0] ?? '', pluginChatId: GROUP, madeBy: 'chat' as const }
+  const maker = { pluginId: page.botIds[0] ?? '', pluginSenderId: 'ou_ada', madeBy: 'chat' as const }
   const schedule = { kind: 'at' as const, at: Date.now() + 500 }
   const before = feishu.sent.length
   for (let count = 0; count < 8; count++) {
-    const job = { name: 'Tea', prompt: 'Remind me', schedule, ...chat }
+    const pluginChatId = count % 2 ? GROUP : 'oc_private'
+    const job = { name: 'Tea', prompt: 'Remind me', schedule, ...maker, pluginChatId }
     await page.parts.ipcClient.invoke('CronScheduler.addJob', job)
   }
   await page.soon(() => expect(feishu.sent.length).toBe(before + 8))

@@ -43,7 +43,7 @@ type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFold
   reason?: string | undefined
 }
 
-/** By the chat: twenty jobs may be due at the same minute, and others want something of the same model. */
+/** By whoever has planned them: twenty jobs may be due at the same minute, and others want something of the same model. */
 const places = new Map<string, ConcurrencyLimiter>()
 const MOST_AT_ONCE = 3
 /** For one run of what people of a chat have planned, who can have the longest files written and read. */
@@ -53,9 +53,9 @@ const MOST_TOKENS = 500_000
 export function workOnJob(...given: Parameters<typeof work>): Promise<Outcome> {
   const [job, , signal] = given
   if (job.madeBy !== 'chat') return work(...given)
-  const chat = `${job.pluginId} ${job.pluginChatId}`
-  const limiter = places.get(chat) ?? new ConcurrencyLimiter(MOST_AT_ONCE)
-  places.set(chat, limiter)
+  const planner = `${job.pluginId} ${job.pluginSenderId || job.pluginChatId}`
+  const limiter = places.get(planner) ?? new ConcurrencyLimiter(MOST_AT_ONCE)
+  places.set(planner, limiter)
   return limiter.run(() => work(...given), signal)
 }
 
