@@ -1,8 +1,8 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { deflateSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { writePdf } from '#tests/support/pdf-file.ts'
 import {
   cell,
   heading,
@@ -191,17 +191,6 @@ test('of a workbook each sheet comes with what stands beside its cells', async (
     ',,#DIV/0!',
   ])
 })
-
-/** A page for each of them, with the same text as often as it says. */
-const writePdf = (text: Buffer, pages: number[]) => `%PDF-1.4
-1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
-2 0 obj <</Type/Pages/Kids[${pages.map((_, index) => `${index + 9} 0 R`).join(' ')}]>> endobj
-3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>> endobj
-4 0 obj <</Filter[/ASCIIHexDecode/FlateDecode/FlateDecode]>> stream
-${deflateSync(deflateSync(text)).toString('hex')}
-endstream endobj
-${pages.map((times, index) => `${index + 9} 0 obj <</Type/Page/Contents[${'4 0 R '.repeat(times)}]/Resources<</Font<</F 3 0 R>>>>>> endobj`).join('\n')}
-trailer <</Root 1 0 R>>`
 
 test('of a PDF each page comes, also where one is a picture, and none that fills the memory', async () => {
   const path = join(folder, 'prices.pdf')

@@ -16,6 +16,7 @@ import { readConversation } from '#tests/peers/model-server/read-conversation.ts
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
 import { GO_ON, nodeCommand } from '#tests/support/node-command.ts'
+import { writePdf } from '#tests/support/pdf-file.ts'
 
 const GROUP = 'oc_group'
 const MCP_SERVER = fileURLToPath(new URL('../../../../../tests/peers/mcp-server/stdio.ts', import.meta.url))
@@ -62,7 +63,7 @@ beforeAll(async () => {
     await writeFile(path, 'SECRET')
   await writeFile(join(botFolder, 'AGENTS.md'), 'Be kind.')
   await writeFile(join(botFolder, 'prices.csv'), 'Assam,89.90')
-  await writeFile(join(botFolder, 'prices.pdf'), PRICES)
+  await writeFile(join(botFolder, 'prices.pdf'), writePdf('BT /F 12 Tf 20 200 Td (Assam 89.90) Tj ET', [1]))
   await writeFile(join(folder, 'a'.repeat(200)), '')
   if (hasLinks) {
     await symlink(join(home, '.ssh'), join(folder, 'link'))
@@ -117,17 +118,6 @@ async function ask(tool: string, input: object): Promise<string> {
   )
   return results.join('\n')
 }
-
-/** As printers make them, only smaller. */
-const PRICES = `%PDF-1.4
-1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
-2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
-3 0 obj <</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>> endobj
-4 0 obj <</Length 42>> stream
-BT /F 12 Tf 20 200 Td (Assam 89.90) Tj ET
-endstream endobj
-5 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>> endobj
-trailer <</Root 1 0 R>>`
 
 const REFUSED = /This bot's permissions do not allow it\./
 const UNKNOWN = /Unknown tool/
