@@ -24,7 +24,7 @@ export const endsWithPage = {
 }
 
 export const findEnding = () =>
-  (['agent', 'job', 'terminal', 'skill'] as const).filter((work) => endsWithPage[work]())
+  (Object.keys(endsWithPage) as (keyof typeof endsWithPage)[]).filter((work) => endsWithPage[work]())
 
 /** In the user's language; empty while there is nothing. */
 export const nameEnding = (): string =>
