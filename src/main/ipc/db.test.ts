@@ -58,7 +58,7 @@ test('a patch sets what it names, clears what is null and keeps what is undefine
       plugin_id: null,
       external_chat_id: null,
       chat_person: null,
-      holds_chat: null,
+      holds_chat: 0,
       plan_id: null,
       provider_id: 'p',
       model_id: null,
