@@ -625,6 +625,22 @@ test.runIf(process.platform === 'linux')('a bot starts with the application, and
   })
 })
 
+test('whoever starts a bot while the application begins hears how that goes', async () => {
+  const [{ id: pluginId, peer }] = await start([await startTelegram()])
+  peer.withdraw()
+  app = await app.restart()
+  await app.invoke('PluginHost.updatePlugin', { id: pluginId, patch: { config: peer.config } })
+  const params = { chatId: '42', content: 'Two orders.' }
+  // It waits until the application has started its bots.
+  const request = { pluginId, waitsForStart: true, action: 'sendMessage' as const, params }
+  let hasBegun = false
+  app.invoke('PluginHost.execPlugin', request).catch(() => {
+    hasBegun = true
+  })
+  const refused = { error: expect.stringContaining('Unauthorized') }
+  while (!hasBegun) expect(await app.invoke('PluginHost.startPlugin', pluginId)).toMatchObject(refused)
+})
+
 test('agents send files, mention people and read history through a Feishu bot, and hear what is refused', async () => {
   const [{ id: pluginId, peer, send, tasks, states }] = await start([await startFeishu()])
   // Once the names of chat and sender can be had, its conversation is called by them.

@@ -60,8 +60,8 @@ export function registerBotHandlers(host: Host): void {
     try {
       const bots = await list.read()
       const wanted = bots.filter(({ enabled, features }) => enabled && features?.autoStart !== false)
-      // Its owner may have been quicker.
-      await Promise.all(wanted.filter(({ id }) => !manager.find(id)).map(({ id }) => startPlugin(id)))
+      // Its owner may have been quicker, and knows by now how that goes.
+      await Promise.all(wanted.filter(({ id }) => !manager.isStarted(id)).map(({ id }) => startPlugin(id)))
     } finally {
       started.resolve()
     }

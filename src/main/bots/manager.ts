@@ -52,6 +52,8 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
     getStates: () => [...states.values()],
     setState,
     find: (pluginId: string) => running.get(pluginId),
+    /** Also one that waits for its keys, and one that was refused. */
+    isStarted: (pluginId: string) => starts.has(pluginId),
 
     /** For the people of a chat: their answer keeps others waiting, and no network comes back by the second. */
     checkConnection(pluginId: string): void {
