@@ -96,17 +96,21 @@ export function openRecords<Item extends { id: string }>(kind: Records<Item>) {
       await change((items) => [...items, withSecrets(item, left)])
     },
 
-    /** False when there is no such record. */
-    async update(id: string, patch: RecordPatch<Item>): Promise<boolean> {
+    /** Answers it as it then stands in the file; undefined when there is no such record. */
+    async update(id: string, patch: RecordPatch<Item>): Promise<Item | undefined> {
       const before = (await read()).find((item) => item.id === id)
-      if (!before) return false
+      if (!before) return undefined
       const left = await putAway(id, secretsOf(patch), before)
       const names = secretsOf(applyPatch(before, patch))
       for (const name of Object.keys(secretsOf(before))) {
         if (!Object.hasOwn(names, name)) await deleteSecret(nameOf(id, name))
       }
-      await changeOne(id, (item) => withSecrets(applyPatch(item, patch), left))
-      return true
+      let changed: Item | undefined
+      await changeOne(id, (item) => {
+        changed = withSecrets(applyPatch(item, patch), left)
+        return changed
+      })
+      return changed && mend(changed)
     },
 
     async remove(id: string): Promise<void> {

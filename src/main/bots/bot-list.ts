@@ -48,8 +48,8 @@ export function openBotList(host: Pick<Host, 'whenStopping'>) {
 
     add: (bot: PluginInstance) => records.add(fitToProvider(tidy(bot))),
 
-    /** False when there is no such bot. */
-    async update(id: string, patch: PluginPatch): Promise<boolean> {
+    /** Answers it like `read`; undefined when there is no such bot. */
+    async update(id: string, patch: PluginPatch): Promise<PluginInstance | undefined> {
       const change = tidy(patch)
       if ('name' in patch && !patch.name?.trim()) {
         const bot = (await records.read()).find((known) => known.id === id)

@@ -3,7 +3,7 @@ import { keyOfChat } from '#shared/bot-chats.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginAction, PluginGroup, PluginGroupMessage, PluginSent } from '#shared/services/bots.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { doing } from '../answering.ts'
+import { answering, doing } from '../answering.ts'
 import { countMessages } from '../db/messages.ts'
 import { findSessionByChat, getSessionRow, listBotSessions } from '../db/sessions.ts'
 import type { Host } from '../host.ts'
@@ -84,14 +84,17 @@ export function registerBotHandlers(host: Host): void {
     listPlugins: list.list,
     readPlugins: list.read,
     addPlugin: doing(list.add, errorMessage),
-    updatePlugin: doing(async ({ id, patch }) => {
-      if (!(await list.update(id, patch))) throw new Error('Plugin not found')
+    updatePlugin: answering(async ({ id, patch }) => {
+      const plugin = await list.update(id, patch)
+      if (!plugin) throw new Error('Plugin not found')
       if (patch.enabled === false) await manager.stopBot(id)
-      if (!('providerId' in patch || 'model' in patch)) return
-      const model = modelOf((await list.read()).find((bot) => bot.id === id))
-      await Promise.all(
-        listBotSessions(id).map((session) => conversations.updateSession({ id: session.id, patch: model })),
-      )
+      if ('providerId' in patch || 'model' in patch) {
+        const model = modelOf(plugin)
+        await Promise.all(
+          listBotSessions(id).map((session) => conversations.updateSession({ id: session.id, patch: model })),
+        )
+      }
+      return { plugin }
     }, errorMessage),
     removePlugin: doing(async (id) => {
       const bot = (await list.read()).find((known) => known.id === id)

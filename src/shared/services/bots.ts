@@ -13,8 +13,11 @@ export interface PluginHost extends FeishuActions {
   /** Those that were ever listed, without their keys: a locked storage has nothing to do with it. */
   readPlugins(): PluginInstance[]
   addPlugin(plugin: PluginInstance): Done | Failed
-  /** Blanks around what was pasted are left out, and "~" is the home folder. A running bot goes on with the name and the `config` that it was started with. */
-  updatePlugin(args: { id: string; patch: PluginPatch }): Done | Failed
+  /**
+   * Blanks around what was pasted are left out, and "~" is the home folder. A running bot goes on with the name and the
+   * `config` that it was started with. Answers it without its keys, before any message that comes from then on.
+   */
+  updatePlugin(args: { id: string; patch: PluginPatch }): OrFailed<{ plugin: PluginInstance }>
   /** Stops it, and takes its conversations along. */
   removePlugin(id: string): Done | Failed
 

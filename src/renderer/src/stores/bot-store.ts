@@ -98,17 +98,12 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     },
 
     async updatePlugin(id, patch) {
-      orThrow(await ipcClient.invoke('PluginHost.updatePlugin', { id, patch }))
+      // As the host has tidied it: permissions, above all, hold as they stand there.
+      const { plugin: changed } = orThrow(await ipcClient.invoke('PluginHost.updatePlugin', { id, patch }))
       if ((patch.name || patch.config) && /running|connecting/.test(get().pluginStatuses[id]?.status ?? ''))
         set(({ outdatedPluginIds }) => ({ outdatedPluginIds: [...outdatedPluginIds, id] }))
       const config = patch.config ?? get().plugins.find((plugin) => plugin.id === id)?.config
-      // The host has tidied it: permissions, above all, hold as they stand there.
-      const stored = await ipcClient.invoke('PluginHost.readPlugins')
-      const changed = stored.find((plugin) => plugin.id === id)
-      if (changed)
-        take(
-          get().plugins.map((plugin) => (plugin.id === id ? { ...changed, config: config ?? {} } : plugin)),
-        )
+      take(get().plugins.map((plugin) => (plugin.id === id ? { ...changed, config: config ?? {} } : plugin)))
     },
 
     async removePlugin(id) {
