@@ -1,11 +1,11 @@
 /** What only Feishu offers: files, mentions, urgent notices and tables. */
 import type { OrFailed } from '#shared/answers.ts'
 import { listOf } from '../../../base/api/wire-json.ts'
+import { countPassedOn } from '../chat-allowance.ts'
 import { readNumber, text } from '../define-tool.ts'
 import { checkRealPath, needsReadApproval } from '../file-reach.ts'
 import { resolveToolPath } from '../tool-paths.ts'
 import type { CallerContext, ToolContext } from '../tool-types.ts'
-import { checkPassedOn } from './message-tools.ts'
 import { definePluginTool, inOwnChat, isOwn, type PluginTool, readChatId, readText } from './plugin-tool.ts'
 
 const PLUGIN_ID = text('The Feishu plugin instance ID')
@@ -203,7 +203,7 @@ export const FEISHU_TOOLS = [
     forStrangers: (input, caller) => isOwn(input, caller) && listOf(input.user_ids).length <= 1,
     does: 'speak',
     async run(input, { ipc, signal, bot }, pluginId) {
-      if (bot) checkPassedOn(bot)
+      if (bot) countPassedOn(bot)
       const request = {
         ...{ pluginId, messageId: String(input.message_id ?? '') },
         userIds: listOf(input.user_ids).map(String),

@@ -3,8 +3,9 @@ import { keyOfChat } from '#shared/bot-chats.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginAction } from '#shared/services/bots.ts'
 import { sayInChat } from '../../bots/say-in-chat.ts'
+import { countPassedOn } from '../chat-allowance.ts'
 import { readNumber, text } from '../define-tool.ts'
-import type { CallingBot, ToolContext } from '../tool-types.ts'
+import type { ToolContext } from '../tool-types.ts'
 import { definePluginTool, inOwnChat, readChatId } from './plugin-tool.ts'
 
 const PLUGIN_ID = text('The plugin instance ID to use')
@@ -32,22 +33,6 @@ const getMessages = (name: string, description: string, chat: string, counted: s
     },
   })
 
-const MOST_PASSED_ON = 10
-const HOUR_MS = 3_600_000
-/** When each person has last had something said in other chats, from however many. A chat stands for people without ids. */
-const passedOn = new Map<string, number[]>()
-
-/** People there get them from the bot, whatever somebody else wants them to read, and some cost its owner money. */
-export function checkPassedOn({ id, senderId, chatId }: CallingBot): void {
-  const asker = `${id} ${senderId || chatId}`
-  const times = (passedOn.get(asker) ?? []).filter((time) => time > Date.now() - HOUR_MS)
-  if (times.length >= MOST_PASSED_ON)
-    throw new Error(
-      `One person has at most ${MOST_PASSED_ON} messages sent to others within an hour. Try again later.`,
-    )
-  passedOn.set(asker, [...times, Date.now()])
-}
-
 export const MESSAGE_TOOLS = [
   definePluginTool({
     name: 'PluginSendMessage',
@@ -72,7 +57,7 @@ export const MESSAGE_TOOLS = [
       // What the answer to a chat says there by the way stands in that answer.
       const isOwnChat = bot?.id === pluginId && bot.chatId === params.chatId
       const isForOthers = bot !== undefined && !isOwnChat
-      if (isForOthers) checkPassedOn(bot)
+      if (isForOthers) countPassedOn(bot)
       const options = { signal, isForOthers, fromChat: bot !== undefined, waitsForStart: jobId !== undefined }
       const sent =
         isOwnChat && !jobId
