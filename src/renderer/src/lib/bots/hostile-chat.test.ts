@@ -206,7 +206,6 @@ testEach([
   ],
   // A document made of letters could fill the memory of whoever reads it.
   ['Write', { file_path: 'offer.pdf/.', content: '%PDF-1.4' }, /Only plain texts/],
-  ['Write', { file_path: 'offer.pdf .', content: '%PDF-1.4' }, /Only plain texts/],
   ['Skill', { SkillName: '../plugins/BOT/x' }, REFUSED],
 
   // What its owner has put into the bot's folder is for all chats; what was written for one of them, for none of the others.

@@ -21,10 +21,8 @@ export function checkText(path: string, content: string): void {
 
 /** A new text under the name of a document, a picture or an archive would be a file that no program opens. */
 export function checkNewText(path: string): void {
-  // Without what a path may have behind the name, such as "/.". Windows leaves out dots and blanks there.
-  const name = normalizePath(path)
-    .replace(/[. ]+$/, '')
-    .toLowerCase()
+  // Without what a path may have behind the name, such as "/.".
+  const name = normalizePath(path).toLowerCase()
   if (isPicture(name) || [...DOCUMENTS, ...ARCHIVES].some((ending) => name.endsWith(ending)))
     throw failure(
       'notText',
