@@ -1912,7 +1912,8 @@ test('no script writes over a file unasked, and each says in a sentence what to 
   await writeFile(join(folder, 'a.docx'), 'old')
   const refusals = [
     [['a.md', '--out', 'a.docx'], /a\.docx exists already\. Choose another name/],
-    [['b.md', '--out', 'b.docx'], /There is no file b\.md/],
+    // On Windows, Node names the whole path.
+    [['b.md', '--out', 'b.docx'], /There is no file (.*\\)?b\.md/],
     [['a.md'], /Say where the result goes/],
     [['a.md', 'b.md', '--out', 'b.docx'], /too much was named: "b\.md"/],
   ] as const
