@@ -439,7 +439,7 @@ test('what WhatsApp takes and then does not deliver shows in the settings', asyn
 
 test('a question is kept until it is answered, whatever ends meanwhile', async () => {
   const [{ id, peer, tasks }] = await start([await startTelegram()])
-  peer.say('Where is my order?')
+  const messageId = peer.say('Where is my order?')
   peer.say('And when does it come?')
   await soon(() => expect(tasks).toHaveLength(2))
   const [first, second] = tasks.map(({ taskId }) => taskId)
@@ -467,6 +467,8 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
   let heard = await startAgain()
   await soon(() => expect(heard).toMatchObject(expected))
   await soon(() => expect(together).toBe(2))
+  // The platform has not heard that it arrived.
+  peer.say('Where is my order?', { messageId })
 
   // Once the first is answered, only the other one comes again.
   const chat = { pluginId: id, action: 'sendMessage' as const }

@@ -1,5 +1,6 @@
 /** Which messages of a bot are taken: each once, none that is old, and no more than people write. */
 import { forgetOldest } from '#shared/forget-oldest.ts'
+import { listQuestions } from '../db/bot-mail.ts'
 import { joinText } from './notes.ts'
 import type { IncomingMessage, MessageHead } from './platform.ts'
 
@@ -19,19 +20,22 @@ const MOST_BYTES_A_MINUTE = 200 * 1024 * 1024
 const BYTES_ALWAYS_TAKEN = 20 * 1024 * 1024
 
 export function createIntake() {
-  /** Also from before a new start of the bot, after which platforms repeat what it may have missed. */
+  /**
+   * Also from before a new start of the bot, after which platforms repeat what it may have missed; of what came before a start
+   * of the application, all that still waits for an answer.
+   */
   const knownOf = new Map<string, Set<string>>()
 
   return function openIntake(botId: string) {
-    const known = knownOf.get(botId) ?? new Set()
+    const known =
+      knownOf.get(botId) ?? new Set(listQuestions(botId).flatMap(({ task }) => nameOf(task) ?? []))
     knownOf.set(botId, known)
     let minute = beginMinute()
 
     return {
       takes({ chatId, messageId, senderId, timestamp }: MessageHead): boolean {
-        // Platforms repeat what they hold for lost. Their ids are unique only within a chat.
-        const name = JSON.stringify([chatId, messageId])
-        if (!chatId || known.has(name)) return false
+        const name = nameOf({ chatId, messageId })
+        if (!chatId || (name && known.has(name))) return false
         if (timestamp && timestamp < Date.now() - STALE_MS) {
           console.warn(`[AutoReply] A message of ${new Date(timestamp)} is too old.`)
           return false
@@ -45,7 +49,7 @@ export function createIntake() {
         }
         minute.heard++
         own.heard++
-        if (messageId) known.add(name)
+        if (name) known.add(name)
         forgetOldest(known, KNOWN_MESSAGES)
         return true
       },
@@ -69,6 +73,10 @@ interface Sent {
   /** Of pictures. */
   bytes: number
 }
+
+/** Platforms repeat what they hold for lost. Their ids are unique only within a chat, and some relays give none. */
+const nameOf = ({ chatId, messageId }: Pick<MessageHead, 'chatId' | 'messageId'>) =>
+  messageId ? JSON.stringify([chatId, messageId]) : undefined
 
 function beginMinute() {
   const writers = new Map<string, Sent>()
