@@ -137,12 +137,7 @@ export async function startDingTalk({ streams, lacksRight }: Options = {}): Prom
       token = ''
       for (const socket of server.sockets) socket.close()
     },
-    beBusy: server.beBusy,
-    goAway: server.goAway,
-    comeBack: server.comeBack,
-    sendBroken: server.tell,
-    listeners: () => server.sockets.size,
-    close: server.close,
+    ...server.common,
   }
 }
 

@@ -151,11 +151,6 @@ export async function startDiscord(): Promise<ChatPlatform> {
       isValid = false
       for (const socket of server.sockets) socket.close(4004, 'Authentication failed')
     },
-    beBusy: server.beBusy,
-    goAway: server.goAway,
-    comeBack: server.comeBack,
-    sendBroken: server.tell,
-    listeners: () => server.sockets.size,
-    close: server.close,
+    ...server.common,
   }
 }

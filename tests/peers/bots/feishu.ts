@@ -187,7 +187,7 @@ export async function startFeishu(): Promise<Feishu> {
 
   const close = async () => {
     for (const timer of unacknowledged.values()) clearTimeout(timer)
-    await server.close()
+    await server.common.close()
   }
   return {
     env: { FEISHU_API_URL: server.address },
@@ -232,11 +232,7 @@ export async function startFeishu(): Promise<Feishu> {
       token = ''
       for (const socket of server.sockets) socket.close()
     },
-    beBusy: server.beBusy,
-    goAway: server.goAway,
-    comeBack: server.comeBack,
-    sendBroken: server.tell,
-    listeners: () => server.sockets.size,
+    ...server.common,
     close,
   }
 }

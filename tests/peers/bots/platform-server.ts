@@ -102,10 +102,8 @@ export interface PlatformServer {
   sockets: Set<WebSocket>
   /** To all who listen. */
   tell(frame: unknown): void
-  beBusy(requests?: number): void
-  goAway(): Promise<void>
-  comeBack(): Promise<void>
-  close(): Promise<void>
+  /** What is the same for all platforms. */
+  common: Pick<ChatPlatform, 'beBusy' | 'goAway' | 'comeBack' | 'sendBroken' | 'listeners' | 'close'>
 }
 
 /**
@@ -166,19 +164,24 @@ export async function startPlatformServer(
     server.closeAllConnections()
     await once(server, 'close')
   }
+  const tell = (frame: unknown) => {
+    for (const socket of sockets) socket.send(typeof frame === 'string' ? frame : JSON.stringify(frame))
+  }
   return {
     address: `http://${host}:${port}`,
     socketAddress: `ws://${host}:${port}`,
     sockets,
-    tell(frame) {
-      for (const socket of sockets) socket.send(typeof frame === 'string' ? frame : JSON.stringify(frame))
+    tell,
+    common: {
+      beBusy(requests = 1) {
+        refused = requests
+      },
+      goAway,
+      comeBack: () => open(port),
+      sendBroken: tell,
+      listeners: () => sockets.size,
+      close: goAway,
     },
-    beBusy(requests = 1) {
-      refused = requests
-    },
-    goAway,
-    comeBack: () => open(port),
-    close: goAway,
   }
 }
 

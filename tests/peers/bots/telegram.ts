@@ -124,12 +124,7 @@ export async function startTelegram(): Promise<Telegram> {
     withdraw: () => {
       isValid = false
     },
-    beBusy: server.beBusy,
-    goAway: server.goAway,
-    comeBack: server.comeBack,
-    sendBroken: server.tell,
-    listeners: () => server.sockets.size,
-    close: server.close,
+    ...server.common,
   }
 }
 

@@ -67,11 +67,6 @@ export async function startWeCom(): Promise<WeCom> {
       isValid = false
       token = ''
     },
-    beBusy: server.beBusy,
-    goAway: server.goAway,
-    comeBack: server.comeBack,
-    sendBroken: server.tell,
-    listeners: () => server.sockets.size,
-    close: server.close,
+    ...server.common,
   }
 }

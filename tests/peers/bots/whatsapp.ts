@@ -101,11 +101,6 @@ export async function startWhatsApp(): Promise<WhatsApp> {
     withdraw: () => {
       isValid = false
     },
-    beBusy: server.beBusy,
-    goAway: server.goAway,
-    comeBack: server.comeBack,
-    sendBroken: server.tell,
-    listeners: () => server.sockets.size,
-    close: server.close,
+    ...server.common,
   }
 }
