@@ -92,10 +92,12 @@ test('every text that a job has written can be opened, whatever came in between'
     await window.page.close()
     window.app = await window.app.restart()
   }
-  /** What a model has just said may not have arrived yet. */
+  /** What a model has just said may not have arrived yet. Only these two are to be cut off. */
   const whenStored = async () => {
     const disk = new DatabaseSync(join(window.app.dataDir, 'data.db'), { readOnly: true, timeout: 5000 })
-    const runs = () => JSON.stringify(disk.prepare('SELECT output_summary FROM cron_runs').all())
+    const over = "status <> 'running' OR job_id IN ('cron-killed', 'cron-reloaded')"
+    const runs = () =>
+      JSON.stringify(disk.prepare(`SELECT output_summary FROM cron_runs WHERE ${over}`).all())
     const isMissing = (text: string) => !runs().includes(text) && !seen.includes(text)
     await expect.poll(() => written.filter(isMissing)).toEqual([])
     disk.close()
