@@ -4,10 +4,13 @@ import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 
 const KEY = 'mendril-settings'
+const PLACE = { owner: 'settings', field: 'autoApprove' }
 let app: Application
 beforeAll(async () => {
   const settings = { [KEY]: { state: { autoApprove: true, userName: 'Ann' }, version: 0 } }
   app = await startApplicationForPage({ files: { 'settings.json': JSON.stringify(settings) } })
+  // On Windows, all homes of a user share one protected storage, in which the last test leaves it.
+  await app.invoke('SecretStore.delete', PLACE)
 })
 afterAll(() => app.close())
 
@@ -30,9 +33,8 @@ test('that nobody is asked any more counts only as the window has set it, whatev
   await vi.waitFor(() => expect(first.notice).toHaveBeenCalledTimes(1), SOON)
   expect(first.isOn()).toBe(false)
   first.updateSettings({ autoApprove: true })
-  const place = { owner: 'settings', field: 'autoApprove' }
   await vi.waitFor(
-    async () => expect(await first.ipcClient.invoke('SecretStore.get', place)).toBe('on'),
+    async () => expect(await first.ipcClient.invoke('SecretStore.get', PLACE)).toBe('on'),
     SOON,
   )
 
@@ -41,7 +43,7 @@ test('that nobody is asked any more counts only as the window has set it, whatev
   expect(second.notice).not.toHaveBeenCalled()
   second.updateSettings({ autoApprove: false })
   await vi.waitFor(
-    async () => expect(await second.ipcClient.invoke('SecretStore.get', place)).toBeNull(),
+    async () => expect(await second.ipcClient.invoke('SecretStore.get', PLACE)).toBeNull(),
     SOON,
   )
 
