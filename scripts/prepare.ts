@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { findBrowser, isProgram } from '../src/main/desktop/browser/find-browser.ts'
+import { findBrowser, isProgram } from '../resources/skills-shared/find-browser.mjs'
 
 const purpose = process.argv[2]
 

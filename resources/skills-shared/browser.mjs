@@ -4,29 +4,15 @@
  */
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { accessSync, constants, existsSync, statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import { homedir, tmpdir } from 'node:os'
-import { delimiter, extname, join } from 'node:path'
+import { tmpdir } from 'node:os'
+import { extname, join } from 'node:path'
 import querystring from 'node:querystring'
 import { asStored, Refusal } from './command-line.mjs'
+import { findBrowser } from './find-browser.mjs'
 
-const COMMANDS = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome-stable',
-  'google-chrome',
-  'microsoft-edge',
-  'brave-browser',
-]
-const MAC_APPLICATIONS = ['Google Chrome', 'Chromium', 'Microsoft Edge', 'Brave Browser']
-const WINDOWS_PROGRAMS = [
-  'Google\\Chrome\\Application\\chrome.exe',
-  'Microsoft\\Edge\\Application\\msedge.exe',
-  'Chromium\\Application\\chrome.exe',
-  'BraveSoftware\\Brave-Browser\\Application\\brave.exe',
-]
 const TYPES = {
   '.html': 'text/html; charset=utf-8',
   '.htm': 'text/html; charset=utf-8',
@@ -39,41 +25,13 @@ const TYPES = {
 const POLICY = 'connect-src data: blob:'
 const LONGEST_WAIT = 60_000
 
-function findBrowser() {
-  const { env, platform } = process
-  const places = () => {
-    if (env.CHROMIUM_PATH) return [env.CHROMIUM_PATH]
-    if (platform === 'darwin') {
-      const folders = ['/Applications', join(homedir(), 'Applications')]
-      return folders.flatMap((folder) =>
-        MAC_APPLICATIONS.map((name) => join(folder, `${name}.app`, 'Contents/MacOS', name)),
-      )
-    }
-    if (platform === 'win32') {
-      const folders = [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA].filter(Boolean)
-      return folders.flatMap((folder) => WINDOWS_PROGRAMS.map((program) => join(folder, program)))
-    }
-    const folders = [...(env.PATH ?? '').split(delimiter), '/usr/bin', '/usr/local/bin', '/snap/bin']
-    return COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command)))
-  }
-  const found = places().find((path) => {
-    try {
-      accessSync(path, constants.X_OK)
-      return statSync(path).isFile()
-    } catch {
-      return false
-    }
-  })
-  if (!found)
-    throw new Refusal(
-      'No Chrome, Edge or Chromium was found. Ask the user to install one of them, or to name it in CHROMIUM_PATH.',
-    )
-  return found
-}
-
 /** `work` gets a page: `serveFile` and `serveBytes` give an address, `open` shows it, `ask` sends a command to the browser. */
 export async function withBrowser(work) {
   const program = findBrowser()
+  if (!program)
+    throw new Refusal(
+      'No Chrome, Edge or Chromium was found. Ask the user to install one of them, or to name it in CHROMIUM_PATH.',
+    )
   const served = new Map()
   const server = createServer(async (request, response) => {
     const [, key, ...names] = querystring.unescape(new URL(request.url, 'http://x').pathname).split('/')

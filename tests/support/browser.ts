@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { findBrowser } from '#main/desktop/browser/find-browser.ts'
 import { COMPOSER_FIELD } from '#renderer/components/chat/composer/composer-field.ts'
 import { OWN_WINDOW } from '#shared/services/main-window.ts'
+import { findBrowser } from '../../resources/skills-shared/find-browser.mjs'
 
 export function startBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath: findBrowser() })

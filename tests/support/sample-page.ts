@@ -9,7 +9,7 @@ import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { build, preview } from 'vite'
 import { test as testAnywhere } from 'vitest'
-import { findBrowser } from '#main/desktop/browser/find-browser.ts'
+import { findBrowser } from '../../resources/skills-shared/find-browser.mjs'
 import { type Application, startApplication } from './application.ts'
 import { openWindow, startBrowser } from './browser.ts'
 

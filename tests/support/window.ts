@@ -8,7 +8,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '#main/desktop/browser/find-browser.ts'
+import { findBrowser } from '../../resources/skills-shared/find-browser.mjs'
 import { ENTRY } from './application.ts'
 
 export interface WindowedApplication {

@@ -2,10 +2,10 @@
 import { spawn } from 'node:child_process'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { findBrowser } from '../../../resources/skills-shared/find-browser.mjs'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { startBrowser } from './browser/browser.ts'
 import { browserArguments } from './browser/browser-arguments.ts'
-import { findBrowser } from './browser/find-browser.ts'
 
 /** Nothing is known yet of the user's language. */
 const TITLE = 'Zenthari 无法启动 · Zenthari could not start'

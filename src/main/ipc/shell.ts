@@ -1,8 +1,8 @@
+import { findBrowser } from '../../../resources/skills-shared/find-browser.mjs'
 import { runCommand } from '../commands/run-command.ts'
 import { createCommands } from '../commands/serve-commands.ts'
 import { describeSystem } from '../commands/system-shell.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
-import { findBrowser } from '../desktop/browser/find-browser.ts'
 import type { Host } from '../host.ts'
 
 export function registerShellHandlers({ channel, desktop, afterStart }: Host): void {
