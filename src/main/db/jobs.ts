@@ -242,7 +242,7 @@ export function noteResult({ jobId, runId, what }: NotedResult): void {
   run(change, what === 'shown' ? 'unread' : null, Number(what === 'lost'), jobId, runId ?? null)
 }
 
-/** Nobody has got what came of so many runs, the latest ones. */
+/** Whether nobody has got what came of the latest runs, so many of them. */
 export function hasLost(jobId: string, runs: number): boolean {
   const latest = 'SELECT is_lost FROM cron_runs WHERE job_id = ? ORDER BY rowid DESC LIMIT ?'
   return findOne<{ lost: number }>(`SELECT SUM(is_lost) AS lost FROM (${latest})`, jobId, runs)?.lost === runs

@@ -20,7 +20,7 @@ const GIVEN_OUT = listRanges(['0.0.0.0/0', '2000::/3'])
 
 /** Some proxies and VPNs answer for every name with an address of their own making, and look it up by themselves. */
 const MADE_UP = listRanges(['198.18.0.0/15'])
-/** It belongs to nobody who could want something, and lies outside for certain. */
+/** A name that lies outside for certain, and belongs to nobody who could want something. */
 const KNOWN_OUTSIDE = 'example.com'
 
 /** With the translated addresses; those that are only written as IPv6 it knows by itself. */
@@ -37,7 +37,7 @@ function listRanges(ranges: string[]): BlockList {
 const isIn = (list: BlockList, { address, family }: LookupAddress) =>
   list.check(address, family === 6 ? 'ipv6' : 'ipv4')
 
-/** Undefined when one of its addresses is not for everybody. */
+/** The addresses of a host; undefined when one of them is not for everybody. */
 export async function findPublic(
   host: string,
   { resolve = (name: string) => lookup(name, { all: true }), interfaces = networkInterfaces() } = {},

@@ -4,7 +4,7 @@ import { parseCell } from './shared/cells.mjs'
 import { changeReferences, moveFormula } from './shared/references.mjs'
 import { find, findAll, get, textOf } from './shared/xml.mjs'
 
-/** Some programs say that it is one, others take it for granted. */
+/** Some programs say that it is a number, others take it for granted. */
 export const holdsNumber = (cell) => Boolean(find(cell, 'v')) && (get(cell, 't') ?? 'n') === 'n'
 
 /** In forms the rows that are still free have their formulas already, whose results are empty or 0. */
@@ -63,7 +63,7 @@ function findLast(formula, row) {
   return /^SUM\(.*ROW\(\)-1\)+$/i.test(formula) ? row - 1 : undefined
 }
 
-/** Such as the average of the last three days, which each day has. */
+/** Whether the row above has the same for itself, such as the average of the last three days. */
 function isFilledDown(formula, place, above) {
   const letters = (text) => text.replace(/\d+/, '')
   const model = findAll(above, 'c').find((cell) => letters(get(cell, 'r')) === letters(place))

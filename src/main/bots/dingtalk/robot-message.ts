@@ -28,7 +28,7 @@ export interface RobotMessage {
   senderStaffId?: string
   senderId?: string
   senderNick?: string
-  /** That of the bot, among the senders. */
+  /** What the `senderId` of the bot's own messages is. */
   chatbotUserId?: string
   sessionWebhook?: string
   sessionWebhookExpiredTime?: number

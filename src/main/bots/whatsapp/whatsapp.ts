@@ -72,7 +72,7 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost
   const number = `${address}/${encodeURIComponent(phoneNumberId)}`
   const headers = { Authorization: `Bearer ${accessToken}` }
 
-  /** By their ids, which are all that the platform tells of a message that somebody answers. */
+  /** The latest messages by their ids, which are all that the platform tells of one that somebody answers. */
   const known = new Map<string, Message & { isOwn?: boolean }>()
   const remember = (id: string, message: Message & { isOwn?: boolean }) => {
     known.set(id, message)

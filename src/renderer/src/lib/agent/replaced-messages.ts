@@ -71,7 +71,7 @@ export function removeReplaced(sessionId: string, answerId: string): void {
  */
 function findEarlierWords(messages: UnifiedMessage[], answerId: string): UnifiedMessage[] {
   const answerAt = messages.findLastIndex(({ id }) => id === answerId)
-  // It is one for the chat of a bot.
+  // An answer to the chat of a bot is not among them.
   if (answerAt < 0) return []
   const before = messages.slice(0, messages.slice(0, answerAt).findLastIndex(isQuestion))
   // The new answer may have begun with a summary, and jobs bring their results at any time.

@@ -44,7 +44,7 @@ export function startRun(sessionId: string): Run {
   return run
 }
 
-/** That of the run under way. */
+/** The answer that the run under way writes. */
 function findAnswer(sessionId: string): UnifiedMessage | undefined {
   const { streamingMessages, getSessionMessages } = useChatStore.getState()
   return getSessionMessages(sessionId).findLast(({ id }) => id === streamingMessages[sessionId])

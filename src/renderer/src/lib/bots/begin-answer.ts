@@ -128,7 +128,7 @@ function noteUnanswered(sessionId: string, questions: UnifiedMessage[], reason: 
   const { addMessage } = useChatStore.getState()
   for (const question of questions) addMessage(sessionId, question)
   const failure = { type: 'failure' as const, text: reason }
-  // It would be signed by the model that is in use elsewhere.
+  // Without a model of its own, the answer would be signed by the one that is in use elsewhere.
   const { providerId, modelId } = findSession(useChatStore.getState(), sessionId) ?? {}
   const model = providerId && modelId ? { providerId, modelId } : {}
   const answer = { ...model, id: nanoid(), role: 'assistant' as const, source: 'bot' as const }

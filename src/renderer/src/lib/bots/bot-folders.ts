@@ -14,7 +14,7 @@ export const getBotFolder = (botId: string) => find(pathOfBot(botId))
 /** Where the agent of the chat works. */
 export const getChatFolder = (botId: string, chatId: string) => find(pathOfChat(botId, chatId))
 
-/** From where the agent of the bot's owner works. */
+/** The folder of the chat, by that in which the agent of the bot's owner works. */
 export const findChatBeside = (folder: string | undefined): string | undefined =>
   isOfBots(folder) ? folder?.replace(/\.owner$/, '') : undefined
 

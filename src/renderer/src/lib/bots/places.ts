@@ -12,14 +12,14 @@ interface Waiting {
   begin(person: string): void
 }
 
-/** By the person for whom it is. */
+/** For each place, the person who has it. */
 const taken: string[] = []
 /** The first come first. */
 const waiting: Waiting[] = []
 
 const hasRoom = (person: string) => taken.filter((other) => other === person).length < MOST_FOR_ONE
 
-/** Also when somebody else has asked in a chat that waits: it may be his turn already. */
+/** Called with each free place, and when somebody else has asked in a chat that waits: it may be his turn already. */
 export function givePlaces(): void {
   for (const chat of [...waiting]) {
     if (taken.length === MOST_AT_ONCE) return

@@ -47,7 +47,7 @@ function goOn(messages: UnifiedMessage[], content: string): UnifiedMessage[] {
   return [...messages, { ...last, id: `${last.id}-on`, role: 'user', content }]
 }
 
-/** The results of its calls stand behind all of it, also behind what it has said to them. */
+/** Whether it goes on behind its calls. Their results stand behind all of it, also behind what it has said to them. */
 function hasSaidMore(answer: UnifiedMessage): boolean {
   const last = blocksOf(answer).findLast(({ type }) => type !== 'failure' && type !== 'cut_off')
   return last?.type === 'text' && !last.isBeforeResult && last.text.trim() !== ''

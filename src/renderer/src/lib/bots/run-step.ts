@@ -87,8 +87,8 @@ export const answerBotChat: RunStep = {
     const deliver = followAnswer(run)
     return () => {
       const { sessionId, session } = run
-      const { [sessionId]: ending } = useAgentStore.getState().runningSessions
-      if (ending === 'completed' && session.pluginId) noteAnswered(session.pluginId, begunAt)
+      const { [sessionId]: status } = useAgentStore.getState().runningSessions
+      if (status === 'completed' && session.pluginId) noteAnswered(session.pluginId, begunAt)
       deliver()
     }
   },

@@ -52,7 +52,7 @@ export async function sayInChat(
 
 const PASSED_ON = '另一聊天中的用户请我转达：\nSomebody in another chat has asked me to pass this on:'
 
-/** With the reason why it has not reached the chat, its owner sees that as with an answer. */
+/** Puts it into the conversation of the chat. With a `reason`, its owner sees there why it has not arrived. */
 export async function noteSaid(
   sessionId: string,
   content: string,

@@ -5,7 +5,7 @@ import { nameBot, openBotSettings, usePluginStore } from '../../stores/bot-store
 import { type NotifyItem, useNotifyStore } from '../../stores/notify-store.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
 
-/** By the bot: why it could not answer since it last has. */
+/** Why each bot could not answer since it last has. */
 const known = new Map<string, { reasons: Set<string>; toldAt: number }>()
 
 /** The reason is the application's own sentence: what services say may repeat what somebody has written to the bot. */
@@ -17,7 +17,10 @@ export function tellUnanswered(botId: string, reason: string, sessionId: string 
   tell(botId, 'cannotAnswer', reason, { id: `unanswered-${botId}`, opens })
 }
 
-/** Anybody may have wished it: what it is stands in the conversation alone. One more takes the place of the last. */
+/**
+ * For a notice that somebody in a chat has its agent show. Whoever that is, his words stand in the conversation alone. One more
+ * takes the place of the last.
+ */
 export function tellOfChat(botId: string, sessionId: string | undefined, duration: number): void {
   const body = texts.t('bots.somethingNew', { ns: 'notices' })
   const opens = { text: body, ...(sessionId && { sessionId }) }
@@ -35,7 +38,7 @@ export function noteAnswered(botId: string, begunAt: number): void {
 
 const noticeOf = (botId: string) => `disconnected-${botId}`
 
-/** Its platform refuses it, or all that it sends. Whoever has just started it sees that where he did. */
+/** That its platform refuses a bot, or all that it sends. Whoever has just started the bot sees it where he did. */
 export function tellConnection(state: PluginState): void {
   const { pluginId, status, problem, reason } = state
   const hears = problem === 'unknownAddress'

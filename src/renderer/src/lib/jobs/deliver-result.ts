@@ -129,10 +129,10 @@ async function keepUnsent(
   return 'arrived'
 }
 
-/** The application was closed at its time. */
+/** Whether the application was closed when it was due. */
 const isLate = ({ error }: CronRun) => error === MISSED || error === CUT_OFF
 
-/** It reads nothing of what is wrong at its owner's, and what it was promised in any case. */
+/** The chat reads nothing of what is wrong at its owner's, and in any case what it was promised. */
 function describeForChat({ prompt }: CronFiredEvent, { run, output }: Told): string {
   if (run.status === 'error') return [output, CANNOT_ANSWER].filter(Boolean).join('\n\n')
   if (!isLate(run)) return tellResult(run, output)

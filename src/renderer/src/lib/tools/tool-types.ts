@@ -77,9 +77,9 @@ export interface ToolContext {
   askAboutPlace?(path: string): Promise<boolean>
   /** Takes what the call has written over, for the user to see. */
   keepReplaced?(replaced: ReplacedText): void
-  /** The call brings what strangers have written. Whoever has it made hears of that, also through others. */
+  /** For a call that brings what strangers have written: also the one who has others make it hears of that. */
   noteChat?(): void
-  /** Whether something has. */
+  /** Whether any call has brought such words so far. */
   holdsChat?(): boolean
   /** Shows something beside the conversation of the run, once that is on the screen. */
   showBeside?(show: () => void): void

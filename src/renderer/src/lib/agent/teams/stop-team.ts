@@ -16,7 +16,7 @@ export function stopTeam(sessionId: string): void {
   whenSessionRests(sessionId, () => tellEnd(sessionId))
 }
 
-/** So do the conversations whose teams have ended with the last page. Called once the conversations are known. */
+/** The conversations whose teams have ended with the last page say so, too. Called once they are known. */
 export async function tellInterruptedTeams(): Promise<void> {
   await untilLoaded(useTeamStore)
   const { interruptedSessions } = useTeamStore.getState()
