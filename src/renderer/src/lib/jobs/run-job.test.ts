@@ -97,9 +97,10 @@ async function carryOut(job?: Partial<NewCronJob>): Promise<CronRun | undefined>
   const jobId = await add(job)
   await start(jobId)
   return soon(async () => {
+    expect((await listJobs()).find(({ id }) => id === jobId)?.executing).toBe(false)
+    // Asked for last: one that fails at once stands there only with its end.
     const [run] = await runsOf(jobId)
     expect(run?.status).not.toBe('running')
-    expect((await listJobs()).find(({ id }) => id === jobId)?.executing).toBe(false)
     return run
   })
 }
