@@ -7,6 +7,9 @@ import { blocksOf, type CutOffBlock, textsOf, type UnifiedMessage } from './mess
 const BROKE_OFF = 'Your answer before this message broke off: its text is not whole.'
 const STOPPED = 'The user stopped your answer before this message: its text is not whole.'
 const STOPPED_WORK = 'The user stopped your work before this message; it was not finished.'
+/** The connection may also have broken off behind it. */
+const UNDELIVERED =
+  'What you said before this message could not be delivered: perhaps nobody in the chat has read it.'
 /** Nobody knows whether there was more to do. */
 const MADE_WAY =
   'Your work was interrupted for this message. First finish what is left of it, if anything, then do what the message asks, unless it says otherwise.'
@@ -51,6 +54,9 @@ function describeEnding(answer: UnifiedMessage): string | undefined {
   const remarks = blocks.slice(end + 1)
   const isCutOffBy = (reason: CutOffBlock['reason']) =>
     remarks.some((remark) => remark.type === 'cut_off' && remark.reason === reason)
+  // Without a text it is still on its way.
+  if (remarks.some((remark) => remark.type === 'failure' && remark.reason === 'undelivered' && remark.text))
+    return UNDELIVERED
   if (isCutOffBy('stopped')) return isText ? STOPPED : STOPPED_WORK
   if (isCutOffBy('message')) return MADE_WAY
   // In the chat of a bot a failure may also be that of the delivery.

@@ -93,7 +93,7 @@ test('WhatsApp: the bot knows by itself what stood in the message that somebody 
   expect(await ask('This', 'From long ago')).toBe(unknown)
 })
 
-test('WhatsApp: what it takes and then does not deliver is marked in the conversation', async () => {
+test('WhatsApp: what it takes and then does not deliver is marked in the conversation, and its agent hears of it', async () => {
   const peer = peers[NAMES.indexOf('WhatsApp')] as WhatsApp
   const [chatId, botId = ''] = ['4944', page.botIds[NAMES.indexOf('WhatsApp')]]
   page.model.setScript([{ text: 'Tomorrow at nine.' }])
@@ -113,4 +113,8 @@ test('WhatsApp: what it takes and then does not deliver is marked in the convers
   await sayInChat({ pluginId: botId, chatId }, 'It is nine.')
   peer.report('failed')
   await page.soon(() => expect(contents()).toEqual(['Tomorrow at nine.', 'It is nine.'].map(lost)))
+  const before = page.model.requests.length
+  peer.say('Are you there?', { chatId })
+  const asked = (await page.model.received(before + 1)).at(-1)
+  expect(JSON.stringify(asked?.body)).toMatch(/It is nine\..*could not be delivered.*Are you there/)
 })
