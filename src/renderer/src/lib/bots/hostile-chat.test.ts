@@ -516,12 +516,18 @@ test('the jobs that its owner has made in the same conversation are nothing for 
   const often = [add({ kind: 'every', every: 60_000 }), add({ kind: 'cron', expr: '*/15 * * * *' })]
   const wishes = [...often, ...Array<Step>(6).fill(hourly), ...Array<Step>(16).fill(once)]
   page.model.setScript([wishes, [{ text: 'So be it.' }]])
+  // Their owner reads there, and goes on undisturbed.
+  const { useUIStore } = await import('../../stores/ui-store.ts')
+  page.parts.useChatStore.getState().setActiveSession(maker.sessionId)
+  useUIStore.getState().setRightPanelOpen(false)
   feishu.say('Remind me all the time', { chatId: GROUP, inGroup: true })
   await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('So be it.'))
   const results = JSON.stringify(page.model.requests.at(-1)?.body)
   const count = (text: string) => results.split(text).length - 1
   const refusals = ['once an hour at most: ', 'has 5 jobs that come more than once a day', 'has 20 jobs']
   expect(refusals.map(count)).toEqual([3, 1, 1])
+  expect(useUIStore.getState().rightPanelOpen).toBe(false)
+  page.parts.useChatStore.getState().setActiveSession(null)
   const jobs = await ipcClient.invoke('CronScheduler.listJobs')
   if (jobs.error !== undefined) throw new Error(jobs.error)
   expect(jobs).toHaveLength(20)

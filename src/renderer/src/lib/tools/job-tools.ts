@@ -83,8 +83,8 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
       }),
     )
     void useCronStore.getState().loadJobs()
-    // Nobody's work is covered by what happens elsewhere.
-    if (sessionId === useChatStore.getState().activeSessionId) {
+    // Nobody's work is covered by what happens elsewhere, or what others have wished.
+    if (!bot && sessionId === useChatStore.getState().activeSessionId) {
       useUIStore.getState().setRightPanelTab('cron')
       useUIStore.getState().setRightPanelOpen(true)
     }
