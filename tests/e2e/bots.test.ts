@@ -123,7 +123,15 @@ test('beside the files of a chat, its owner sees why an answer to him has failed
   const message = { plugin_id, chat_id: 'oc_order', content: 'It comes on Friday.' }
   model.setScript([[{ tool: 'PluginSendMessage', input: message }], [{ status: 402 }]])
   await send('Tell her that it comes on Friday')
+  // Elsewhere, no name that people have given their chat speaks for what is asked.
+  await page.getByRole('button', { name: 'Allow' }).waitFor()
+  await page.keyboard.press('Control+n')
+  await page
+    .getByRole('alertdialog')
+    .getByText(/In the conversation “(Order Desk|Feishu Bot)”/)
+    .waitFor()
   await page.getByRole('button', { name: 'Allow' }).click()
+  await chats.getByRole('button', { name: 'Orders' }).first().click()
   await expect.poll(() => feishu.sent.at(-1)?.text).toBe('It comes on Friday.')
   await page.locator('[data-transcript]').getByText('Your balance at Scripted is used up').waitFor()
 })

@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { abortSession } from '../../../lib/agent/run-control.ts'
 import { findOpenQuestion } from '../../../stores/agent/session-tool-calls.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
-import { shownTitle } from '../../../stores/chat/shown-title.ts'
+import { titleForNotice } from '../../../stores/chat/shown-title.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { showsConversation, useUIStore } from '../../../stores/ui-store.ts'
@@ -32,7 +32,7 @@ export function ApprovalDialog() {
   return (
     <PermissionDialog
       toolCall={toolCall}
-      conversation={isOnScreen || !session ? undefined : shownTitle(session.title)}
+      conversation={isOnScreen || !session ? undefined : titleForNotice(session)}
       onAllow={allow}
       onDeny={deny}
       onStop={stop}
