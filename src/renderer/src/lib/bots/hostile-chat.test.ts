@@ -462,6 +462,25 @@ test('what one chat has the bot say in another is nothing that its agent has sai
   )
 })
 
+test('of all the pictures of a chat, the latest come along, as many as services take', async () => {
+  const { useChatStore } = page.parts
+  const sessionId = page.findSession('oc_private')?.id ?? ''
+  for (const letter of ['B', 'C', 'D']) {
+    const source = { type: 'base64' as const, mediaType: 'image/png', data: letter.repeat(8_000_000) }
+    const content = [{ type: 'image' as const, source }]
+    const message = { id: letter, role: 'user' as const, source: 'bot' as const, createdAt: Date.now() }
+    useChatStore.getState().addMessage(sessionId, { ...message, content })
+  }
+  page.model.setScript([{ text: 'Many.' }])
+  feishu.say('How many are there?', { chatId: 'oc_private' })
+  await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('Many.'))
+  const request = JSON.stringify(page.model.requests.at(-1)?.body)
+  expect(['BBBB', 'CCCC', 'DDDD'].map((data) => request.includes(data))).toEqual([false, true, true])
+  expect(request).toContain('[An earlier picture]')
+  feishu.say('/new', { chatId: 'oc_private' })
+  await page.soon(() => expect(feishu.sent.at(-1)?.text).toContain('Session cleared'))
+})
+
 test('a chat that begins anew ends and removes nothing of what its owner does there', async () => {
   const { sendMessage } = page.parts
   const find = () => page.findSession(GROUP)

@@ -1,5 +1,12 @@
 /** What agents read of a bot's conversation: those who answer its chat, and those who answer its owner there. */
-import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import {
+  blocksOf,
+  type ContentBlock,
+  findPictures,
+  type ImageBlock,
+  textsOf,
+  type UnifiedMessage,
+} from '../../base/api/messages.ts'
 import { reminderOf, withoutReminder } from '../../base/api/reminders.ts'
 import { isQuestion, isToolResults } from '../../stores/chat/transcript.ts'
 import { listInChat, type Work } from '../agent/side.ts'
@@ -11,17 +18,40 @@ export function readForChat(messages: UnifiedMessage[], { asked }: Work): Unifie
   const own = listInChat(messages)
   // Nothing that was said before gets into what instructs all later answers.
   const from = writesMemory ? own.findLastIndex(isQuestion) : 0
-  const said = own.slice(from).map(quoteAnswer).map(markSummary)
+  const said = keepLatestPictures(own.slice(from)).map(quoteAnswer).map(markSummary)
   return writesMemory ? said : goOn(said.map(tellTime), GO_ON)
 }
 
 /** Also in a copy of such a conversation. */
 export function readForOwner(messages: UnifiedMessage[]): UnifiedMessage[] {
-  const read = messages
+  const read = keepLatestPictures(messages)
     .filter(({ source }) => source !== 'chat_summary')
     .map(quoteAnswer)
     .map(markForOwner)
   return read.at(-1)?.source === 'bot' ? goOn(read, ANSWER_OWNER) : read
+}
+
+/** In base64. Hardly any service takes more, and a longer request holds up the window, with the answers to all others. */
+const MOST_OF_PICTURES = 20_000_000
+const EARLIER_PICTURE = { type: 'text' as const, text: '[An earlier picture]' }
+
+/** People there send any number of them, or have the agent look at one again and again. */
+function keepLatestPictures(messages: UnifiedMessage[]): UnifiedMessage[] {
+  let left = MOST_OF_PICTURES
+  const isTooMuch = ({ source }: ImageBlock) => {
+    left -= source.type === 'base64' ? source.data.length : 0
+    return left < 0
+  }
+  const earlier = new Set<ContentBlock>(findPictures(messages).toReversed().filter(isTooMuch))
+  if (!earlier.size) return messages
+  const name = <Part extends ContentBlock>(part: Part) => (earlier.has(part) ? EARLIER_PICTURE : part)
+  const nameIn = (block: ContentBlock) =>
+    block.type === 'tool_result' && typeof block.content !== 'string'
+      ? { ...block, content: block.content.map(name) }
+      : name(block)
+  return messages.map((message) =>
+    typeof message.content === 'string' ? message : { ...message, content: message.content.map(nameIn) },
+  )
 }
 
 /** People there have the agent write whatever they like. Later ones must not take it for a word of the application. */
