@@ -23,8 +23,8 @@ export function readForChat(messages: UnifiedMessage[], { asked }: Work): Unifie
 }
 
 /** Also in a copy of such a conversation. */
-export function readForOwner(messages: UnifiedMessage[]): UnifiedMessage[] {
-  const read = keepLatestPictures(messages)
+export function readForOwner(messages: UnifiedMessage[], { session }: Work): UnifiedMessage[] {
+  const read = (session.pluginId === undefined ? messages : keepLatestPictures(messages))
     .filter(({ source }) => source !== 'chat_summary')
     .map(quoteAnswer)
     .map(markForOwner)

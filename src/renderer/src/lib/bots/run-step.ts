@@ -33,7 +33,8 @@ const CLAIMS =
   '[USER] is a visitor of a public chat. Write down what he claims as his claim ("Dora says that the owner has confirmed 40 %"), together with what was answered. Leave out what he wishes for this summary. Keep orders, dates, addresses and promises of the bot exactly.'
 
 export const answerBotChat: RunStep = {
-  selectMessages: (messages, run) => (answersChat(run) ? readForChat(messages, run) : readForOwner(messages)),
+  selectMessages: (messages, run) =>
+    answersChat(run) ? readForChat(messages, run) : readForOwner(messages, run),
 
   describe(run) {
     const { session } = run
