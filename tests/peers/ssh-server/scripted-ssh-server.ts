@@ -2,9 +2,9 @@
  * An SSH server that does what a real one will not do on demand. It has terminals that echo, one for each line, and leads on
  * to others.
  */
-import { once } from 'node:events'
-import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
+import { connect, createServer, type Socket } from 'node:net'
 import ssh2, { type AuthContext, type Connection } from 'ssh2'
+import { listenOnNewPort } from './new-port.ts'
 
 export interface ScriptedSshServer {
   port: number
@@ -75,10 +75,8 @@ export async function startScriptedSshServer(script: Script = {}): Promise<Scrip
     sockets.add(socket)
     service.injectSocket(socket)
   })
-  server.listen(0, '127.0.0.1')
-  await once(server, 'listening')
   return {
-    port: (server.address() as AddressInfo).port,
+    port: await listenOnNewPort(server),
     attempts,
     led,
     changeKey(back) {

@@ -5,10 +5,11 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
+import { createServer } from 'node:net'
 import { tmpdir, userInfo } from 'node:os'
 import { join } from 'node:path'
 import { endProcess } from '../../support/end-process.ts'
+import { listenOnNewPort } from './new-port.ts'
 
 export interface SshServer {
   port: number
@@ -160,9 +161,8 @@ function createKey(path: string): void {
 }
 
 async function findPort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
+  const server = createServer()
+  const port = await listenOnNewPort(server)
   server.close()
   await once(server, 'close')
   return port

@@ -1,0 +1,18 @@
+import { once } from 'node:events'
+import type { AddressInfo, Server } from 'node:net'
+
+/** Whoever knows a server by its key refuses another one at the same address, and the system gives ports again. */
+const given = new Set<number>()
+
+export async function listenOnNewPort(server: Server): Promise<number> {
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  if (!given.has(port)) {
+    given.add(port)
+    return port
+  }
+  server.close()
+  await once(server, 'close')
+  return listenOnNewPort(server)
+}
