@@ -99,6 +99,8 @@ test('what a job of a chat has to say there waits for the connection', async () 
   expect(page.model.requests).toHaveLength(asked + 1)
   await whatsApp.comeBack()
   await page.soon(() => expect(whatsApp.sent.at(-1)?.text).toBe('It is cheaper now.'))
+  // Else its agent would be given what the next test has for another one.
+  await page.model.received(asked + 2)
 })
 
 test('what an answer sends to its own chat by the way waits for the connection', async () => {
