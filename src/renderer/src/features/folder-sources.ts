@@ -1,11 +1,15 @@
-import type { ComponentType } from 'react'
 import type { FolderSourceProps } from '../components/folder-dialog/working-folder.ts'
-import { SshFolders } from '../components/ssh/folders/SshFolders.tsx'
+import { loadOnUse, type View } from './load-on-use.tsx'
 
 interface FolderSource {
   id: 'ssh'
-  component: ComponentType<FolderSourceProps>
+  component: View<FolderSourceProps>
 }
 
 /** Where a working folder can be chosen besides this machine: the sections below its own in the dialog. */
-export const folderSources: FolderSource[] = [{ id: 'ssh', component: SshFolders }]
+export const folderSources: FolderSource[] = [
+  {
+    id: 'ssh',
+    component: loadOnUse(async () => (await import('../components/ssh/folders/SshFolders.tsx')).SshFolders),
+  },
+]

@@ -1,3 +1,4 @@
+import { folderSources } from './folder-sources.ts'
 import { pages } from './pages.ts'
 import { panelTabs } from './panel-tabs.ts'
 import { settingsPanels } from './settings-panels.ts'
@@ -10,7 +11,8 @@ import { sidePanels } from './side-panels.ts'
 export function preloadViews(): () => void {
   const leave = new AbortController()
   const preload = async () => {
-    for (const { component } of [...pages.toReversed(), ...sidePanels, ...panelTabs, ...settingsPanels]) {
+    const views = [...pages.toReversed(), ...folderSources, ...sidePanels, ...panelTabs, ...settingsPanels]
+    for (const { component } of views) {
       await new Promise((resolve) => requestIdleCallback(resolve))
       if (leave.signal.aborted) return
       await component.preload?.()
