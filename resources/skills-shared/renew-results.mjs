@@ -3,11 +3,15 @@ import { calculateWorkbook } from './calculate-workbook.mjs'
 import { openSheets, readStrings, writeValue } from './workbook.mjs'
 import { find, get, textOf } from './xml.mjs'
 
+const FORMULA = /<(?:\w+:)?f[\s/>]/
+
 /**
  * `formulas`: those that name other texts than before. `before`: the texts that cells shared. `reopen` opens the workbook as it was.
  * Answers a line on each figure that is another one by now: no words of another language change a sum.
  */
 export async function renewResults(office, formulas, before, reopen) {
+  // Many large workbooks only hold data.
+  if (!openSheets(office).some(({ part }) => FORMULA.test(office.read(part).toString('utf8')))) return []
   const strings = readStrings(office)
   const isNew = (cell) => {
     const [type, formula] = [get(cell, 't'), find(cell, 'f')]
