@@ -1,12 +1,13 @@
 /** Shows saved mails, and saves what is attached to them. */
 import { createReadStream } from 'node:fs'
-import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { extname, join, resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { openMailbox } from './mailbox.mjs'
 import { readMessage } from './message.mjs'
 import { readOutlookMessage } from './outlook-message.mjs'
 import { Refusal, run } from './shared/command-line.mjs'
+import { listBelow } from './shared/list-below.mjs'
 
 const USAGE = `Usage: node read.mjs MAIL.eml or MAIL.msg             one mail
        node read.mjs FOLDER or MAILBOX.mbox           a list of its mails
@@ -63,7 +64,7 @@ run(
 async function openMails(path) {
   if ((await stat(path)).isDirectory()) {
     // Programs give each folder of a mailbox a folder of its own.
-    const all = await readdir(path, { recursive: true })
+    const all = await listBelow(path)
     const names = all.filter((name) => /\.(?:eml|msg)$/i.test(name)).toSorted()
     if (!names.length) throw new Refusal(`There are no .eml or .msg files in ${path}.`)
     return names.map((name) => ({ name, load: async () => parse(name, await readFile(join(path, name))) }))

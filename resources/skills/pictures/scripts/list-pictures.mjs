@@ -1,6 +1,7 @@
 /** The pictures of a folder by their names, or the one that was named. */
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
+import { listBelow } from './shared/list-below.mjs'
 
 /** What the browser shows. */
 export const SHOWN = new Set(['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg', '.bmp', '.avif', '.ico'])
@@ -23,10 +24,8 @@ export async function tellBelow(places) {
   const below = []
   for (const place of places) {
     if (!(await stat(place)).isDirectory()) continue
-    const names = await readdir(place, { recursive: true })
-    below.push(
-      ...names.filter((name) => dirname(name) !== '.' && SHOWN.has(extname(name).toLowerCase())).map(dirname),
-    )
+    for (const name of await listBelow(place))
+      if (dirname(name) !== '.' && SHOWN.has(extname(name).toLowerCase())) below.push(dirname(name))
   }
   const folders = [...new Set(below)].toSorted()
   if (below.length)
