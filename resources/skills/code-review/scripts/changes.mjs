@@ -99,15 +99,18 @@ async function findOwnFilters(folder) {
 }
 
 async function git(folder, unset, ...args) {
-  // On a command line, a name with "=" would end there.
-  const given = unset.flatMap((name, index) => [
-    [`GIT_CONFIG_KEY_${index}`, name],
-    [`GIT_CONFIG_VALUE_${index}`, name.endsWith('.required') ? 'false' : ''],
+  const off = unset.map((name) => [name, name.endsWith('.required') ? 'false' : ''])
+  // On a command line, a name with "=" would end there. The other way is unknown to git before 2.31, and the user may go it, too.
+  const first = Number(process.env.GIT_CONFIG_COUNT ?? 0)
+  const given = off.flatMap(([name, value], index) => [
+    [`GIT_CONFIG_KEY_${first + index}`, name],
+    [`GIT_CONFIG_VALUE_${first + index}`, value],
   ])
+  const settings = [...SETTINGS, ...off.flatMap(([name, value]) => ['-c', `${name}=${value}`])]
   try {
-    const { stdout } = await promisify(execFile)('git', [...SETTINGS, ...args], {
+    const { stdout } = await promisify(execFile)('git', [...settings, ...args], {
       cwd: folder,
-      env: { ...process.env, ...Object.fromEntries(given), GIT_CONFIG_COUNT: String(unset.length) },
+      env: { ...process.env, ...Object.fromEntries(given), GIT_CONFIG_COUNT: String(first + unset.length) },
       maxBuffer: 1 << 28,
       windowsHide: true,
     })
