@@ -98,7 +98,8 @@ function turn(paragraph, isRight) {
 /** In a text from the right, what is read from the left has to stand in runs of its own. */
 function turnRuns(element, isRight) {
   element.children = element.children.flatMap((child) => {
-    if (typeof child === 'string' || isNamed(child, 'p')) return child
+    // The runs of a formula are others, which know neither.
+    if (typeof child === 'string' || isNamed(child, 'p') || isNamed(child, 'oMath')) return child
     const settings = find(child, 'rPr')
     if (!isNamed(child, 'r')) turnRuns(child, isRight)
     else if (settings) {
@@ -152,7 +153,9 @@ const KINDS = {
 
 export function nameLanguage(root, language) {
   const kind = KINDS[new Intl.Locale(language).maximize().script] ?? 'bidi'
+  const inFormulas = new Set([...findDeep(root, 'oMath')].flatMap((each) => [...findDeep(each, 'r')]))
   for (const run of findDeep(root, 'r')) {
+    if (inFormulas.has(run)) continue
     const { attributes = {} } = find(run, 'rPr', 'lang') ?? {}
     set(run, 'rPr', 'lang', { ...attributes, [`w:${kind}`]: language })
   }
