@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ToolResultBlock, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import type { LeftBehind, ToolResultBlock, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { readEarlierRecords } from './earlier-records.ts'
 
 const toolUse: ToolUseBlock = { type: 'tool_use', id: 'a', name: 'Read', input: {} }
@@ -62,4 +62,12 @@ test.each<[string, name: string, content: string, isError: boolean | undefined, 
   const [, found] = read([{ ...toolUse, name }, result]) as ToolResultBlock[]
   expect(found?.failure?.reason).toBe(reason)
   if (!reason) expect(found).toEqual(result)
+})
+
+test('what was done for a message in other words is known without the names of its calls', () => {
+  const leftBehind = { changedFiles: ['/a.txt'], hasDoneMore: true } as unknown as LeftBehind
+  const [reminder] = read([{ type: 'reminder', text: '', leftBehind }]) ?? []
+  expect(reminder).toMatchObject({
+    leftBehind: { changedFiles: ['/a.txt'], otherCalls: [expect.any(String)] },
+  })
 })

@@ -3,6 +3,7 @@ import type {
   CallFailure,
   ContentBlock,
   FailureBlock,
+  ReminderBlock,
   ToolResultBlock,
   ToolResultContent,
   UnifiedMessage,
@@ -24,6 +25,8 @@ export function readEarlierRecords(messages: UnifiedMessage[]): UnifiedMessage[]
         return readResult(block, names.get(block.toolUseId))
       case 'failure':
         return readUndelivered(block)
+      case 'reminder':
+        return readReminder(block)
       default:
         return block
     }
@@ -50,6 +53,14 @@ function separateFailure(content: UnifiedMessage['content']): UnifiedMessage['co
     return content.map((block) => (block.type === 'text' && separate(block.text)) || block)
   const failure = separate(content)
   return failure ? [failure] : content
+}
+
+/** What was done for the first words of a message once had no names but those of the files. */
+function readReminder(block: ReminderBlock): ReminderBlock {
+  const { leftBehind } = block
+  if (!leftBehind || leftBehind.otherCalls) return block
+  const otherCalls = Object(leftBehind).hasDoneMore ? ['your commands and other tools'] : []
+  return { ...block, leftBehind: { ...leftBehind, otherCalls } }
 }
 
 /** In the language of that time, with the reason in brackets. */
