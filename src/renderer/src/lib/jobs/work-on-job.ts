@@ -153,7 +153,8 @@ function answerForUser(job: CronFiredEvent) {
   let hasReadChat = false
   const approve: ApproveToolCall = async ({ name, input }) => {
     const { plugin_id: pluginId, chat_id: chatId } = input
-    const isResult = name === 'PluginSendMessage' && pluginId === job.pluginId && chatId === job.pluginChatId
+    const isResult =
+      name === 'PluginSendMessage' && pluginId === job.pluginId && String(chatId) === job.pluginChatId
     if (hasReadChat && !isResult) refused.add(name)
     return !hasReadChat || isResult
   }
