@@ -1,6 +1,7 @@
 /** Runs a shell command: most to their end while their output is shown, servers and their like in the background. */
 import type { CommandResult } from '#shared/services/command-operations.ts'
 import { withoutControls } from '#shared/without-controls.ts'
+import { joinFsPath } from '../../base/ipc/fs-path.ts'
 import { sessionCommands } from '../../base/ipc/session-commands.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
@@ -117,7 +118,9 @@ async function findFolder(input: Record<string, unknown>, context: ToolContext):
       workingFolder && getRealPath(workingFolder, context),
     ])
     // The user knows his folder by the name under which he has opened it.
-    return root && isInside(real, root) ? workingFolder + real.slice(root.length) : real
+    return workingFolder && root && isInside(real, root)
+      ? joinFsPath(workingFolder, real.slice(root.length))
+      : real
   } catch {
     // No command runs there either.
     return folder
