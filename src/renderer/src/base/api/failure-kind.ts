@@ -85,10 +85,15 @@ export function findFailureKind({ message: said, status, words, errorType = '' }
  * count: some repeat all that was asked, which may be about filters.
  */
 const FILTERED =
-  /"(code|type)":\s*"(data_?inspection_?failed|content_filter|\w*SensitiveContent\w*|1301)"|"message":\s*"(Content Exists Risk|Output blocked by content filter|[^"]*\byour (input|prompt) was flagged)/i
+  /"(code|type)":\s*"(data_?inspection_?failed|content_filter|\w*SensitiveContent[\w.]*|1301)"|"message":\s*"(Content Exists Risk|Output blocked by content filter|[^"]*\byour (input|prompt) was flagged)/i
+
+/** Behind a relay, the service's own answer stands in a text of its own. */
+const unpackRelayed = (answer: string) =>
+  answer.replace(/"raw":\s*"((?:[^"\\]|\\.)*)"/, (_, raw: string) => raw.replaceAll('\\"', '"'))
 
 export const isByFilter = ({ message, errorType }: Failure): boolean =>
-  FILTERED.test(errorType ? JSON.stringify({ type: errorType, message }) : message)
+  FILTERED.test(unpackRelayed(message)) ||
+  (!!errorType && FILTERED.test(JSON.stringify({ type: errorType, message })))
 
 /**
  * Whether the conversation is more than the model takes; each service has its own words for it. It may also be more than

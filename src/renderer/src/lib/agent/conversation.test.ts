@@ -1089,6 +1089,38 @@ test.each<[Step[], string]>([
     'Content Exists Risk',
   ],
   [[{ status: 403, body: { error: { message: flagged, code: 403 } } }], flagged],
+  [
+    [
+      { text: 'So' },
+      {
+        error: {
+          code: 400,
+          message: 'Provider returned error',
+          metadata: { raw: JSON.stringify({ error: { ...inspected, code: inspected.type } }) },
+        },
+      },
+    ],
+    inspected.message,
+  ],
+  [
+    [{ status: 400, body: { error: { code: 'SensitiveContentDetected.SevereViolation', message: 'Ark' } } }],
+    'Ark',
+  ],
+  [
+    [
+      {
+        status: 400,
+        body: {
+          error: {
+            code: 400,
+            message: 'Provider returned error',
+            metadata: { raw: JSON.stringify({ error: { ...inspected, code: inspected.type } }) },
+          },
+        },
+      },
+    ],
+    inspected.message,
+  ],
 ])('what a filter has refused is left out from then on: %j', async (refusal, explanation) => {
   const id = open()
   page.model.setScript([[{ status: 400, body: 'Odd' }]])
