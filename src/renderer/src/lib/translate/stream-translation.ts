@@ -1,4 +1,4 @@
-import { isTooLong } from '../../base/api/failure-kind.ts'
+import { isByFilter, isTooLong } from '../../base/api/failure-kind.ts'
 import type { CutOff } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
@@ -53,5 +53,6 @@ export async function streamAiTranslation({
 
 function readCutOff(error: unknown): CutOff | undefined {
   const type = error instanceof ProviderRequestError ? error.errorType : undefined
-  return type === 'length' || type === 'filter' ? type : undefined
+  if (type === 'length' || type === 'filter') return type
+  return error instanceof Error && isByFilter(error) ? 'filter' : undefined
 }
