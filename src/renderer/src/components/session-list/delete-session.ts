@@ -2,6 +2,7 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { getPendingSessionMessages, replaceSessionPendingMessages } from '../../lib/agent/pending-messages.ts'
 import { endSessionWork } from '../../lib/agent/run-control.ts'
+import { hasActiveSessionRun, isAnsweringChat } from '../../lib/agent/runs.ts'
 import { readWholeSession } from '../../lib/session-export/whole-session.ts'
 import { texts } from '../../locales/texts.ts'
 import { selectSessionList } from '../../stores/chat/session-list.ts'
@@ -24,10 +25,14 @@ export async function clearMessages(sessionId: string): Promise<void> {
   const chat = useChatStore.getState()
   if (findSession(chat, sessionId)?.pluginId === undefined)
     return removeForAWhile(sessionId, 'messagesCleared', chat.clearSessionMessages)
+  const isAtWork = hasActiveSessionRun(sessionId) && !isAnsweringChat(sessionId)
+  if (isAtWork && !(await mayStopWork(sessionId, 'messagesCleared'))) return
+  const waiting = getPendingSessionMessages(sessionId).filter(({ source }) => source !== 'team')
   try {
     const bringBack = await clearAtDesk(sessionId)
     if (bringBack) tellRemoved('clearedAtDesk', bringBack)
   } catch (error) {
+    replaceSessionPendingMessages(sessionId, [...waiting, ...getPendingSessionMessages(sessionId)])
     tellNotRemoved(sessionId, error)
   }
 }
