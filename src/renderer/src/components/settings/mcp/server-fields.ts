@@ -71,7 +71,9 @@ function readPair(line: string, sign: string): [string, string][] | undefined {
   const place = Math.max(0, line.indexOf(sign))
   const name = line.slice(0, place).replace(/^export /, '')
   const value = line.slice(place + 1).trim()
-  return /^[^\s"'{},]+\s*$/.test(name) ? [[name.trim(), value.replace(/^(["'])(.*)\1$/, '$2')]] : undefined
+  return /^(?![\w-]+:)[^\s"'{},]+\s*$/.test(name)
+    ? [[name.trim(), value.replace(/^(["'])(.*)\1$/, '$2')]]
+    : undefined
 }
 
 const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
