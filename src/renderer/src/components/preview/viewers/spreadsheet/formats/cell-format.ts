@@ -44,7 +44,7 @@ export function createCellFormat(format: string | number, isFrom1904 = false): C
   // Chinese programs call the day of the week "aaa".
   if (SSF.is_date(code.replace(/a{3,4}/gi, 'd'))) return createDateFormat(escapeDateCode(code), isFrom1904)
   const show = (value: number) =>
-    showAs(code, Number.isInteger(value) ? value : value * AS_15_DIGITS, false, value)
+    showAs(code, Number.isInteger(value) || /\[[<>=]/.test(code) ? value : value * AS_15_DIGITS, false, value)
   return /%/.test(code.replace(/"[^"]*"|\\./g, ''))
     ? { show, write: (value) => `${Number((value * 100).toPrecision(15))}%`, read: readPercent }
     : { show, write: String, read: readAmount }
