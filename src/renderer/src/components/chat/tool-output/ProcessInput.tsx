@@ -2,6 +2,7 @@ import type { KeyboardEvent } from 'react'
 import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { Button, type ButtonProps } from '../../ui/Button.tsx'
+import { isMac } from '../../ui/command-key.ts'
 import { Input } from '../../ui/Input.tsx'
 import { isSubmitKey } from '../../ui/typing-keys.ts'
 
@@ -35,7 +36,8 @@ export function ProcessInput({ id, isRunning, hint, button }: ProcessInputProps)
         value={input}
         onChange={(event) => setInput(event.target.value)}
         onKeyDown={(event) => {
-          if (isShellKey(event)) {
+          // On a Mac they move and delete in what is written.
+          if (isShellKey(event) && !(isMac && input)) {
             event.preventDefault()
             if (event.key === 'd' && isRunning && !input)
               void useAgentStore.getState().sendBackgroundProcessInput(id, CTRL_D, false)
