@@ -14,6 +14,7 @@ import {
 } from '#shared/services/jobs.ts'
 import type { Channel } from '../channel/channel.ts'
 import { storeChange, tryToStore } from '../db/changes.ts'
+import { survivingDamage } from '../db/database.ts'
 import type { StoredJob } from '../db/jobs.ts'
 import * as store from '../db/jobs.ts'
 import { GRACE_MS, timesOf } from './schedule.ts'
@@ -63,7 +64,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     for (const { job, dueAt } of [...armed.values()]) {
       if (dueAt > now) continue
       try {
-        fire(job, now)
+        survivingDamage(() => fire(store.findJob(job.id) ?? job, now))
       } catch (error) {
         // It must not keep the others from their time.
         armed.delete(job.id)
@@ -93,7 +94,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     const { id, kind, deleteAfterRun } = job
     const run = active.get(id)
     if (kind === 'at' || (deleteAfterRun && !run)) armed.delete(id)
-    else arm({ ...job, lastFiredAt: now, fireCount: job.fireCount + 1 }, now)
+    else arm({ ...job, lastFiredAt: now }, now)
     if (!run) return begin(job, deleteAfterRun)
     console.warn(`[CronScheduler] Job ${id} is already running, skipping fire`)
     // Begun by hand shortly before the job's only time, it is its only run.
@@ -157,7 +158,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       scheduled: armed.has(id),
       nextAt: armed.get(id)?.dueAt,
       executing: active.has(id),
-      lastStatus: store.findLastStatus(id),
+      lastStatus: survivingDamage(() => store.findLastStatus(id)),
       ...(missed.has(id) && { missedAt: missed.get(id) }),
     }
   }
