@@ -1,6 +1,7 @@
 /** Which messages of a bot are taken: each once, none that is old, and no more than people write. */
 import { forgetOldest } from '#shared/forget-oldest.ts'
 import { listQuestions } from '../db/bot-mail.ts'
+import { survivingDamage } from '../db/database.ts'
 import { joinText } from './notes.ts'
 import type { IncomingMessage, MessageHead } from './platform.ts'
 
@@ -28,7 +29,8 @@ export function createIntake() {
 
   return function openIntake(botId: string) {
     const known =
-      knownOf.get(botId) ?? new Set(listQuestions(botId).flatMap(({ task }) => nameOf(task) ?? []))
+      knownOf.get(botId) ??
+      new Set(survivingDamage(() => listQuestions(botId)).flatMap(({ task }) => nameOf(task) ?? []))
     knownOf.set(botId, known)
     let minute = beginMinute()
 
