@@ -73,8 +73,13 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
   const address = addressOf('TELEGRAM_API', 'https://api.telegram.org')
   let ownName: string | undefined
 
-  const hearMove = (from: number | string | undefined, to: number | string | undefined) =>
+  /** Of groups that have grown, by the id before. */
+  const nextIds = new Map<string, string>()
+
+  const hearMove = (from: number | string | undefined, to: number | string | undefined) => {
+    nextIds.set(String(from), String(to))
     hear({ chatId: String(to), messageId: '', formerId: String(from) }, () => undefined)
+  }
 
   const call = async (method: string, json?: object, signal?: AbortSignal): Promise<Answer['result']> => {
     const url = `${address}/bot${botToken}/${method}`
@@ -97,8 +102,11 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     throw new Error(`Telegram ${method} failed: ${reason}`)
   }
   const send = async (chatId: string, message: object) => {
-    const [chat_id, topic] = chatId.split('/')
-    const place = { chat_id, ...(topic && { message_thread_id: Number(topic) }) }
+    const [chat_id = '', topic] = chatId.split('/')
+    const place = {
+      chat_id: nextIds.get(chat_id) ?? chat_id,
+      ...(topic && { message_thread_id: Number(topic) }),
+    }
     const result = await call('sendMessage', { ...place, ...message })
     return { messageId: String(result?.message_id ?? '') }
   }
