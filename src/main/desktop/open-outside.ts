@@ -53,7 +53,8 @@ function start([program, ...args]: [string, ...string[]], target: string): Promi
  * What systems show and never run, by the endings that tell them what a file is. Whoever has written a text chooses which
  * file it calls a picture.
  */
-const SHOWN = /\.(png|jpe?g|gif|webp|avif|bmp|ico|svg|tiff?|hei[cf]|pdf|docx|xlsx|pptx|od[tsp]|txt|md|csv)$/i
+const SHOWN =
+  /\.(png|jpe?g|gif|webp|avif|bmp|ico|svg|tiff?|hei[cf]|pdf|docx|xlsx|pptx|od[tsp]|txt|md|csv|mp3|m4a|wav|ogg|opus|flac|mp4|m4v|mov|webm|mkv|avi)$/i
 
 /** A folder, a picture or a document. */
 export async function openPathOutside(path: string): Promise<Failed | undefined> {
