@@ -8,7 +8,6 @@ import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import { isLost } from './failure.ts'
-import type { Line } from './line.ts'
 import { oncePerLine } from './once-per-line.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
@@ -18,23 +17,15 @@ type Answer = 'yes' | 'no' | 'unknown'
 /** Whether its commands find the folders that its file service shows, under the same paths. */
 const sharesFolders = oncePerLine(ask)
 
-const reached = new WeakMap<Line, Promise<boolean>>()
-
 /** For what commands do better, and can be done without them. A line on which they were refused is not asked again. */
-export async function canUseCommands(server: Server): Promise<boolean> {
-  const line = await server.line()
-  const known = reached.get(line)
-  if (known) return known
-  const asked = sharesFolders(server).then(
-    (answer) => answer === 'yes',
-    (error) => {
-      if (isLost(error)) throw error
-      return false
-    },
-  )
-  reached.set(line, asked)
-  return asked
-}
+export const canUseCommands = oncePerLine(async (server) => {
+  try {
+    return (await sharesFolders(server)) === 'yes'
+  } catch (error) {
+    if (isLost(error)) throw error
+    return false
+  }
+})
 
 /** Before a command gets a path. */
 export async function expectSharedFolders(server: Server, signal: AbortSignal): Promise<void> {
