@@ -1,5 +1,11 @@
 /** What a scripted model server answers. */
 
+/** As a service tells it within an answer. */
+export interface StreamError {
+  message: string
+  [field: string]: unknown
+}
+
 export type Step =
   /** A piece of the answer; a function is asked when its turn comes. */
   | { text: string | (() => string) }
@@ -15,7 +21,7 @@ export type Step =
   /** The format's own word for the end, in place of the usual one. */
   | { stop: string }
   /** An error within the stream. */
-  | { error: { type: string; message: string } }
+  | { error: StreamError }
   /** Sent as it stands, for what no orderly server says. */
   | { raw: string }
   | { delay: number }
@@ -67,7 +73,7 @@ export interface Speaker {
   thinking(piece: string, signature?: string): string[]
   hiddenThinking(data: string): string[]
   tool(call: { id: string; name: string; args: string }): string[]
-  error(error: { type: string; message: string }): string[]
+  error(error: StreamError): string[]
   end(usage: Usage, stop?: string): string[]
 }
 

@@ -1079,6 +1079,12 @@ test.each<[ProviderType, 'chat' | 'tavrin', string, string]>([
 )
 
 const inspected = { type: 'data_inspection_failed', message: 'It may be inappropriate.' }
+/** As relays hand on what the service has answered. */
+const relayed = {
+  code: 400,
+  message: 'Provider returned error',
+  metadata: { raw: JSON.stringify({ error: { ...inspected, code: inspected.type } }) },
+}
 const flagged = 'Your chosen model requires moderation on X. Your input was flagged for "x"'
 test.each<[Step[], string]>([
   [[{ status: 400, body: { error: { ...inspected, code: inspected.type } } }], inspected.message],
@@ -1089,38 +1095,12 @@ test.each<[Step[], string]>([
     'Content Exists Risk',
   ],
   [[{ status: 403, body: { error: { message: flagged, code: 403 } } }], flagged],
-  [
-    [
-      { text: 'So' },
-      {
-        error: {
-          code: 400,
-          message: 'Provider returned error',
-          metadata: { raw: JSON.stringify({ error: { ...inspected, code: inspected.type } }) },
-        },
-      },
-    ],
-    inspected.message,
-  ],
+  [[{ text: 'So' }, { error: relayed }], inspected.message],
   [
     [{ status: 400, body: { error: { code: 'SensitiveContentDetected.SevereViolation', message: 'Ark' } } }],
     'Ark',
   ],
-  [
-    [
-      {
-        status: 400,
-        body: {
-          error: {
-            code: 400,
-            message: 'Provider returned error',
-            metadata: { raw: JSON.stringify({ error: { ...inspected, code: inspected.type } }) },
-          },
-        },
-      },
-    ],
-    inspected.message,
-  ],
+  [[{ status: 400, body: { error: relayed } }], inspected.message],
 ])('what a filter has refused is left out from then on: %j', async (refusal, explanation) => {
   const id = open()
   page.model.setScript([[{ status: 400, body: 'Odd' }]])
