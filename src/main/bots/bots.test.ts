@@ -453,7 +453,8 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
     const heard: (typeof tasks)[0][] = []
     app.on('PluginHost.autoReplyTask', async (task) => {
       if (heard.push(task) > 1) return
-      await app.invoke('AppInfo.ping')
+      // The test may end the host before it answers.
+      await app.invoke('AppInfo.ping').catch(() => undefined)
       together = heard.length
     })
     await app.invoke('PluginHost.updatePlugin', { id, patch: { config: peer.config } })
