@@ -276,19 +276,32 @@ test('the page of a proxy names nothing that is left out', async () => {
   expect(page.model.requests.at(-1)?.body).toMatchObject({ store: false })
 })
 
-test('an effort that the model does not know is left out until its user chooses another', async () => {
-  const levels = { reasoningEffortLevels: ['low', 'high', 'xhigh'] }
-  const message = "Unsupported value: 'reasoning.effort' does not support 'xhigh' with this model."
-  page.model.setScript(({ body }) =>
-    JSON.stringify(body).includes('xhigh')
-      ? [{ status: 400, body: { error: { message } } }]
-      : [{ text: 'Yes' }],
-  )
-  for (const [reasoningEffort, sent] of [['xhigh'], ['low', 'low']]) {
-    const { config } = thinkingOn({}, levels)
-    await page.ask('openai-responses', { config: { ...config, model: 'efforts', reasoningEffort } })
-    expect(Object(page.model.requests.at(-1)?.body).reasoning?.effort).toBe(sent)
-  }
+test.each([{ refused: ['xhigh'] }, { refused: ['summary', 'xhigh'] }])(
+  'an effort that the model does not know is left out until its user chooses another: $refused',
+  async ({ refused }) => {
+    const levels = { reasoningEffortLevels: ['low', 'high', 'xhigh'] }
+    page.model.setScript(({ body }) => {
+      const reasoning = JSON.stringify(Object(body).reasoning ?? {})
+      const named = refused.find((word) => reasoning.includes(word))
+      const message = `Unsupported parameter: 'reasoning.${named}'`
+      return [named ? { status: 400, body: { error: { message } } } : { text: 'Yes' }]
+    })
+    for (const [reasoningEffort, sent] of [['xhigh'], ['low', 'low']]) {
+      const { config } = thinkingOn({}, levels)
+      await page.ask('openai-responses', {
+        config: { ...config, model: `efforts ${refused}`, reasoningEffort },
+      })
+      expect(Object(page.model.requests.at(-1)?.body).reasoning?.effort).toBe(sent)
+    }
+  },
+)
+
+test('what stays in the request though it is refused is answered with the refusal', async () => {
+  const message = 'max_tokens: 64000 > 32000, which is the maximum allowed number of output tokens'
+  page.model.setScript([{ status: 400, body: { error: { message } } }])
+  // `max_tokens` is one of the fields that the user has given the model.
+  const { config } = thinkingOn({ max_tokens: 64_000 })
+  await expect(page.ask('anthropic', { config: { ...config, model: 'limited' } })).rejects.toThrow(message)
 })
 
 test('a turn that cannot go on with its thoughts goes on without them in all of its rounds', async () => {

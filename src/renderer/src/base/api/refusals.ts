@@ -64,13 +64,20 @@ export function giveWay(refused: RefusedRequest, refusals: Refusals): Change {
   if (!REFUSED.includes(status) || (status !== 413 && message.trimStart().startsWith('<'))) return false
   if (isByFilter(refused.failure)) return false
   for (const step of isBadRequest(refused.failure) ? STEPS : [changeAnswers, leaveOutPictures]) {
+    const before = listWishes(refusals)
     const change = step(refused, refusals)
-    if (change) return change
+    // A step that only repeats its wish changes nothing in the request, and would repeat it for ever.
+    if (change && listWishes(refusals) !== before) return change
   }
   return false
 }
 
-/** Where the refusal names it, or -1: also as "reasoningEffort" or "reasoning effort", and never as a part of a longer name. */
+const listWishes = ({ wishes, blocks }: Refusals) => JSON.stringify([...wishes, blocks.size])
+
+/**
+ * Where the refusal names a field, or -1. Finds it also as "reasoningEffort" or "reasoning effort", and never as a part of a
+ * longer name.
+ */
 const placeOf = (name: string, { message }: Failure): number =>
   message
     // In JSON, the name at the beginning of a line would have a letter before it.
@@ -196,14 +203,14 @@ function findField(name: string, value: unknown, failure: Failure): number {
 }
 
 export function withoutRefused(body: JsonObject, { question, wishes }: Refusals): JsonObject {
+  const { summary, ...reasoning } = objectOf(body.reasoning)
+  // When the service refused `reasoning`, the summary was left out already, so the values are compared without it.
+  const asked = summary && wishes.has(SUMMARY) ? { ...body, reasoning } : body
   const isRefused = (key: string) => wishes.has(key) || wishes.has(`${question} ${key}`)
-  const kept = Object.entries(body).filter(
+  const kept = Object.entries(asked).filter(
     ([name, value]) => ESSENTIAL.includes(name) || !isRefused(keyOf(name, value)),
   )
-  const sent = Object.fromEntries(kept)
-  const { summary, ...reasoning } = objectOf(sent.reasoning)
-  if (summary && wishes.has(SUMMARY)) sent.reasoning = reasoning
-  return sent
+  return Object.fromEntries(kept)
 }
 
 const PICTURES = /image|vision|multi-?modal|图[片像]/i
