@@ -12,7 +12,7 @@ import {
   type Results,
   showResults,
 } from './results.ts'
-import { type CellPart, cellsOf, createFormulaReader } from './sheet-cells.ts'
+import { type CellPart, cellsOf, createFormulaReader, valueIn } from './sheet-cells.ts'
 import type { ChangedSheet } from './workbook-request.ts'
 import {
   attribute,
@@ -83,7 +83,7 @@ function createChangeTest(change: ChangedSheet | undefined) {
 function readValue({ tag, content }: CellPart, readString: (index: number) => string): Result | null {
   const type = /\st="(\w+)"/.exec(tag)?.[1]
   if (type === 'inlineStr') return readText(content)
-  const value = /<(?:\w+:)?v[^>]*>([^<]*)</.exec(content)?.[1]
+  const value = valueIn(content)
   if (!value) return type === 'str' && value !== undefined ? '' : null
   if (type === 's') return readString(Number(value))
   if (type === 'b') return value === '1'

@@ -1,7 +1,7 @@
 import type { Archive } from './archive.ts'
 import { type CellText, createPacker, type PackedSheet } from './packed-sheet.ts'
 import { showFormula } from './results.ts'
-import { type CellPart, cellsOf, createFormulaReader } from './sheet-cells.ts'
+import { type CellPart, cellsOf, createFormulaReader, valueIn } from './sheet-cells.ts'
 import { readFormats } from './styles.ts'
 import { findHeaders, isWithin } from './tables.ts'
 import { attribute, decodeCellText, prefixOf, tagsOf } from './xml.ts'
@@ -68,7 +68,7 @@ export async function readSheet(
     const type = /\st="(\w+)"/.exec(tag)?.[1]
     const formula = readFormula(cell)
     if (type === 'inlineStr') return { text: packer.addText(readText(content)), isText: true }
-    const value = /<(?:\w+:)?v[^>]*>([^<]*)</.exec(content)?.[1]
+    const value = valueIn(content)
     if (formula && !value && (value === undefined || type !== 'str')) {
       return { text: packer.addText(showFormula(formula.text)), isText: true }
     }

@@ -40,6 +40,15 @@ export function* cellsOf(xml: string): Generator<CellPart> {
   }
 }
 
+/**
+ * The value in the content of a cell; undefined where there is none, as for a formula without a result. An empty text, which
+ * many programs write as `<v/>`, is a value.
+ */
+export function valueIn(content: string): string | undefined {
+  const found = /<(?:\w+:)?v(?=[\s/>])[^>]*?(?:\/>|>([^<]*)<)/.exec(content)
+  return found ? (found[1] ?? '') : undefined
+}
+
 interface SharedFormula extends CellPlace {
   text: string
 }

@@ -139,6 +139,21 @@ test.each([
   expect(await resultsOf(saved)).toEqual([expected])
 })
 
+test('an empty text is a result, which stays, and so do the totals over it', async () => {
+  const cells = [
+    '<c r="A1"><v>1</v></c>',
+    '<c r="B1" t="str"><f>REPT("x",0)</f><v/></c>',
+    '<c r="C1"><f>COUNTA(B1)</f><v>1</v></c>',
+    '<c r="D1"><f>REPT("x",0)</f></c>',
+  ]
+  const sheet = `<worksheet><sheetData><row r="1">${cells.join('')}</row></sheetData></worksheet>`
+  const file = bytesOf(await makeWorkbook({ [SHEET]: sheet }))
+  expect(cellsOf((await readXlsx(file)).firstSheet)).toEqual([['1', '', '1', '=REPT("x",0)']])
+  const saved = await save(file, [{ index: 0, values: valuesOf([0, 0, 2]), deletedRows: [] }])
+  const { firstSheet } = await readXlsx(bytesOf(Buffer.from(saved, 'base64')))
+  expect(cellsOf(firstSheet)).toEqual([['2', '', '1', '=REPT("x",0)']])
+})
+
 test('a total counts neither rows that are gone nor what it never counted', async () => {
   const file = await withFormulas(
     '<f>SUM(B2:B4)</f><v>1284.5</v>',
