@@ -19,10 +19,13 @@ const STEP = 1000
 const PICKING = new Set(
   'VLOOKUP HLOOKUP XLOOKUP MATCH INDEX SUMIF SUMIFS AVERAGEIF AVERAGEIFS MINIFS MAXIFS'.split(' '),
 )
-/** They count from 1900, and some workbooks from 1904. */
-const DATES = new Set('DATE YEAR MONTH DAY WEEKDAY EDATE EOMONTH'.split(' '))
-/** They find their cells themselves. */
-const OPEN = new Set(['INDIRECT', 'OFFSET', 'TABLE'])
+/** Functions with dates. They count days from 1900 here, but some workbooks count from 1904. */
+const DATES = new Set('DATE DATEDIF YEAR MONTH DAY WEEKDAY EDATE EOMONTH'.split(' '))
+/**
+ * Functions that find their cells themselves, or depend on the time: their arguments don't say whether the result can
+ * change.
+ */
+const OPEN = new Set(['INDIRECT', 'OFFSET', 'TABLE', 'TODAY', 'NOW'])
 
 /**
  * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. `names`: what

@@ -333,6 +333,18 @@ export const FUNCTIONS = {
     return number(kind, 1) === 1 ? date(value).getUTCDay() + 1 : date(value).getUTCDay() || 7
   },
   DAYS: (end, start) => Math.floor(number(end)) - Math.floor(number(start)),
+  DATEDIF: (start, end, unit) => {
+    const days = FUNCTIONS.DAYS(end, start)
+    if (days < 0) fail('#NUM!')
+    const [from, to] = [date(start), date(end)]
+    const years = to.getUTCFullYear() - from.getUTCFullYear()
+    const isWhole = to.getUTCDate() >= from.getUTCDate()
+    const months = years * 12 + to.getUTCMonth() - from.getUTCMonth() - (isWhole ? 0 : 1)
+    const counts = { Y: Math.floor(months / 12), M: months, YM: months % 12, D: days }
+    const found = counts[text(unit).toUpperCase()]
+    if (found === undefined) throw new Unknown('DATEDIF')
+    return found
+  },
   EDATE: (from, months) => {
     const { year, month, dayOfMonth } = addMonths(from, months)
     return day(year, month, dayOfMonth)

@@ -125,11 +125,15 @@ test.each([
   ['VLOOKUP(1000,B2:D30,1,FALSE)', '1000'],
   ['B2/0', '#DIV/0!'],
   ['AND(A2:B2)', 'TRUE'],
+  // TODAY() is calculated anew: the day is another one than when the file was saved.
+  ['TODAY()-TODAY()', '0'],
+  ['DATEDIF(TODAY()-400,TODAY(),"y")', '1'],
+  ['DATEDIF(TODAY()+0.5,TODAY(),"d")', '0'],
+  ['NETWORKDAYS(B3,TODAY())', '=NETWORKDAYS(B3,TODAY())'],
   // What cannot be calculated here has no result, rather than an old one.
   ['GAMMA(B2)', '=GAMMA(B2)'],
   ['"1,5"*B2', '="1,5"*B2'],
   ['GAMMA(B3)', '7'],
-  ['DATEDIF(B3,TODAY(),"y")', '7'],
   ['[1]!Rate*B3', '7'],
   ['_xlfn.LET(_xlpm.a,B3,_xlpm.a+1)', '7'],
   ['_xlfn.LET(_xlpm.a,B2,_xlpm.a+1)', '=LET(_xlpm.a,B2,_xlpm.a+1)'],
