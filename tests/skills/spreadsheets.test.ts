@@ -508,6 +508,7 @@ test.each([
   ['whole thousands', '$2.000\n$500', 2500],
   ['rates', '6.875%\n7 %', 0.13875],
   ['millions beside a currency, and minutes', '12M EUR\nUSD 1.8m\n45 mn', 13_800_045],
+  ['millions, billions and metres', '1.2M\n350K\n$2.4B\n5 m PVC', 2_401_550_005],
   ['debits and credits', '"120,00 S"\n"80,00 H"\n"1.250,50 DR"', -1290.5],
   ['losses', '"(USD 1,200.00)"\n"USD 3,000.00"\n-.5 %', 1799.995],
 ])('a column is added up as its user means it: %s', async (_name, cells, sum) => {

@@ -168,8 +168,10 @@ const FACTORS = [
   [/\d\s*亿/, 1e8],
   [/\d\s*万/, 1e4],
   [/\d\s*(?:billion|bn|mrd|milliarden?)\b/i, 1e9],
+  [/\dB\b/, 1e9],
   [/\d\s*(?:million|mio)\b/i, 1e6],
-  // Without a currency "1.8m" is a length, "45 mn" are minutes and "12M" months.
+  [/\dM\b/, 1e6],
+  // "m" only means a million beside a currency: "1.8m" is a length, and "45 mn" are minutes.
   [new RegExp(`${CURRENCY}\\s*[\\d.,]+\\s*[mM]n?\\b|\\d\\s*[mM]n?\\s*${CURRENCY}`), 1e6],
   [/\d\s*(?:thousand|tsd)\b|\dk\b/i, 1e3],
 ]
