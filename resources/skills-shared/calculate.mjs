@@ -157,9 +157,12 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
     return places.includes(-1) ? [] : all.slice(Math.min(...places), Math.max(...places) + 1)
   }
 
-  /** Running totals read the same rows again and again. */
-  function readLines(name, left, right) {
-    const key = [left, right, name].join()
+  /**
+   * Keeps the rows that were read, since running totals read the same ones again and again. `isSubtotal`: for a SUBTOTAL,
+   * which leaves out the other SUBTOTALs in its range.
+   */
+  function readLines(name, left, right, isSubtotal) {
+    const key = [left, right, name, isSubtotal].join()
     if (!lines.has(key)) lines.set(key, new Map())
     const known = lines.get(key)
     const { rows } = byName.get(name)
@@ -169,7 +172,9 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
       const cells = rows.get(row)
       const line = []
       for (let column = left; column <= right; column += 1) {
-        const found = resultOf(cells?.get(column), name)
+        const cell = cells?.get(column)
+        const isLeftOut = isSubtotal && /\bSUBTOTAL\(/i.test(cell?.formula)
+        const found = resultOf(isLeftOut ? undefined : cell, name)
         if (found.isUnknown) throw new Unknown('')
         line.push(found.value)
       }
@@ -182,15 +187,15 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
   /** A column of thousands of lookups reads the same cells each time. */
   const ranges = new Map()
 
-  function readRange(range, own) {
+  function readRange(range, own, isSubtotal = false) {
     const several = sheetsOf(range)
     if (several?.length === 0) throw new Unknown(range.sheet)
-    if (several) return several.flatMap((sheet) => readRange({ ...range, sheet }, own))
+    if (several) return several.flatMap((sheet) => readRange({ ...range, sheet }, own, isSubtotal))
     const { name, left, right, top, bottom } = limit(range, own)
-    const key = [left, top, right, bottom, name].join()
+    const key = [left, top, right, bottom, name, isSubtotal].join()
     const known = ranges.get(key)
     if (known) return known
-    const read = readLines(name, left, right)
+    const read = readLines(name, left, right, isSubtotal)
     const values = []
     for (let row = top; row <= bottom; row += 1) {
       looks += right - left + 1
@@ -307,7 +312,8 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
     }
     if (!Object.hasOwn(FUNCTIONS, name) || (starts1904 && DATES.has(name))) throw new Unknown(name)
     const values = args.map((node) => {
-      const value = evaluate(node, sheet)
+      const isSubtotal = name === 'SUBTOTAL' && node.type === 'range'
+      const value = isSubtotal ? readRange(node, sheet, true) : evaluate(node, sheet)
       return name.startsWith('COUNT') || (PICKING.has(name) && Array.isArray(value)) ? value : checked(value)
     })
     return FUNCTIONS[name](...values)

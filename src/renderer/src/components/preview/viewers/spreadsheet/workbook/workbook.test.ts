@@ -143,6 +143,15 @@ test.each([
   expect(await resultsOf(saved)).toEqual([expected])
 })
 
+test('a grand total does not count the subtotals above it', async () => {
+  const file = await withFormulas(
+    '<f>SUBTOTAL(9,B2:B3)</f><v>7</v>',
+    '<f>SUBTOTAL(109,B2:B4,A20)</f><v>7</v>',
+  )
+  const saved = await save(file, [{ index: 0, values: valuesOf([1, 1, 1000]), deletedRows: [] }])
+  expect(await resultsOf(saved)).toEqual(['1020', '1050'])
+})
+
 test('an empty text is a result, which stays, and so do the totals over it', async () => {
   const cells = [
     '<c r="A1"><v>1</v></c>',
