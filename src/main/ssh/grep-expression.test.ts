@@ -38,6 +38,7 @@ testOnLinux.each([
     '(\\w) = \\1',
   ],
   ...['é', '[а-я]+', '用.登', '\\u7528', "it's", '\\|', '\\W1', '[^\\s]-'],
+  ...['[\\-^]b', '[^\\]]\\^', '^[^\\]]*$', '[\\w\\-]+b', '[!-\\/]b', '[{\\]]$', '[a\\[:]b'],
 ])('every `grep` finds the lines of %s', (expression) => {
   const find = (option: string, translated: string) => {
     const { stdout, stderr } = spawnSync('grep', [option, '-niI', '-e', translated], {

@@ -14,24 +14,37 @@ const CLASSES: Record<string, string> = { d: '0-9', w: '[:alnum:]_', s: '[:space
 
 /** For those that know no more. What cannot be said in this form finds every line, and each is looked at again here. */
 export function toExtended(expression: string): string {
-  if (/\(\?(?!:)|\\(?![bBdDwWsSt]|\W)|\[[^\]]*(?:\\[DWS]|-[^\0-\x7f])/.test(expression)) return ''
-  let isInClass = false
+  if (/\(\?(?!:)|\\(?![bBdDwWsSt]|\W)|\[(?:\\.|[^\]\\])*?(?:\\[DWS]|-[^\0-\x7f])/.test(expression)) return ''
   return expression.replace(
-    /\\(.)|\(\?:|\{(?!\d)|([*+?}])\?|\[\^?\]?|[\]$]/gs,
+    /\\(.)|\(\?:|\{(?!\d)|([*+?}])\?|\[(?:\\.|[^\]\\])*\]|\$/gs,
     (token, escaped?: string, repeated?: string) => {
-      if (repeated) return isInClass ? token : repeated
+      if (repeated) return repeated
       if (escaped) {
         const letters = CLASSES[escaped.toLowerCase()]
-        if (!letters || isInClass) return letters ?? token
+        if (!letters) return token
         return escaped in CLASSES ? `[${letters}]` : `[^${letters}]`
       }
-      if (token === '(?:') return isInClass ? token : '('
-      if (token === '{') return isInClass ? token : '\\{'
-      if (token === '$') return isInClass ? token : LINE_END
-      isInClass = token !== ']'
-      return token
+      if (token === '(?:') return '('
+      if (token === '{') return '\\{'
+      return token === '$' ? LINE_END : toExtendedClass(token)
     },
   )
+}
+
+const ENGLISH = Array.from({ length: 0x7f }, (_, code) => String.fromCharCode(code + 1))
+
+/**
+ * Writes the letters of a class one by one, since `grep -E` takes a backslash in a class for a letter. With "]" first and
+ * "^" and "-" last, each stands for itself.
+ */
+function toExtendedClass(source: string): string {
+  const not = source.startsWith('[^') ? '^' : ''
+  const expression = new RegExp(source)
+  const english = ENGLISH.filter((letter) => letter !== '\n' && expression.test(letter) !== Boolean(not))
+  const place = (letter: string) => (letter === ']' ? -1 : '^-'.indexOf(letter) + 1)
+  const foreign = source.match(/[^\0-\x7f]/g) ?? []
+  const letters = [...foreign, ...english].sort((one, other) => place(one) - place(other)).join('')
+  return letters && (not || !letters.startsWith('^')) ? `[${not}${letters}]` : '.'
 }
 
 const LONGEST_LOOK_MS = 1000
