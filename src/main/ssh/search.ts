@@ -168,15 +168,20 @@ export async function grepFiles(
     documents: answer.documents,
     tooLarge: inOrder(answer.tooLarge),
     more: inOrder(answer.more, ({ file }) => file),
+    onlyUtf8: FOREIGN_LETTER.test(expression),
   }
 }
+
+const FOREIGN_LETTER = /[^\0-\x7f]|\\x/
 
 /**
  * In UTF-8, one broken byte makes a whole file none that `grep` reads. So it looks at bytes, unless letters beyond English are
  * wanted, or any one letter.
  */
 const languageOf = (expression: string) =>
-  /[^\0-\x7f]|\\x|(?:\\[DSW]|\[\^[^\]]*\]|(?<!\\)\.)(?![*+])/.test(expression) ? 'LC_ALL=$letters' : ''
+  FOREIGN_LETTER.test(expression) || /(?:\\[DSW]|\[\^[^\]]*\]|(?<!\\)\.)(?![*+])/.test(expression)
+    ? 'LC_ALL=$letters'
+    : ''
 
 /** Some files have all their text in one line, of which no more than its beginning is shown. */
 const LONGEST_LINE = 20_000

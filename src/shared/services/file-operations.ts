@@ -114,6 +114,11 @@ export interface GrepAnswer extends GrepRest {
   /** Whether the time was over before all was looked at. */
   timedOut: boolean
   searchTime: number
+  /**
+   * Whether files in other encodings than UTF-8 were left out. Servers leave them out when the pattern has other letters
+   * than English ones.
+   */
+  onlyUtf8?: boolean
 }
 
 /** What stands beside the lines that a search has given. */

@@ -116,7 +116,7 @@ export const grepHandler: ToolHandler = {
     const include = typeof input.include === 'string' ? input.include : undefined
     const request = { pattern: readPattern(input), path, include, ...limitsOf(context) }
     const found = orThrow(await sessionFiles(context)('grepFiles', request, context.signal))
-    const { results, notSearched, documents, tooLarge, more, ...facts } = found
+    const { results, notSearched, documents, tooLarge, more, onlyUtf8, ...facts } = found
     if (results.some(({ file }) => isByChat(resolveToolPath(file, { workingFolder: path }))))
       context.noteChat?.()
     const named = results.map((match) => ({ ...match, file: nameFound(match.file, input.path) }))
@@ -126,6 +126,7 @@ export const grepHandler: ToolHandler = {
       describeNotSearched(notSearched, input.path),
       describeDocuments(documents),
       tooLarge.length ? `Too large to search: ${listShortly(tooLarge)}.` : '',
+      onlyUtf8 ? 'Files in other encodings than UTF-8 were not searched for these letters.' : '',
     ]
     return JSON.stringify({ results: named, ...facts, note: note.filter(Boolean).join(' ') || undefined })
   },

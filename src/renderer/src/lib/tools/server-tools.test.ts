@@ -62,7 +62,6 @@ const CALLS: [tool: string, input: Record<string, unknown>][] = [
   ['Grep', { pattern: '\\bB = |foo\\d', include: '*.ts' }],
   ['Grep', { pattern: 'b', include: '!*.md' }],
   ['Grep', { pattern: 'b', include: '**/bin/*' }],
-  ['Grep', { pattern: '中(?=文)' }],
   [
     'Bash',
     { command: "mkdir many; seq 300 > many/a-b; seq 300 > many/a; printf '\\xd3\\xc3 foo;\\r\\n' > 'c:1:d'" },
@@ -165,7 +164,7 @@ test('what goes on in the background says how it began, and where it can be read
   await expect.poll(() => readFile(join(server.session.workingFolder, 'started'), 'utf8')).toBe('up\n')
 })
 
-test('a Chinese text from before Unicode is changed as what it is', async () => {
+test('a Chinese text from before Unicode is changed as what it is, and searches say that they leave it out', async () => {
   const encode = (text: string) => Buffer.from(encodeText(text, 'gb18030') ?? [])
   const path = join(server.session.workingFolder, 'old.txt')
   await writeFile(path, encode('标题\n'))
@@ -173,6 +172,11 @@ test('a Chinese text from before Unicode is changed as what it is', async () => 
   const edit = { file_path: 'old.txt', old_string: '标题', new_string: '备注' }
   expect(await run('Edit', edit)).toEqual({ success: true })
   expect(await readFile(path)).toEqual(encode('备注\n'))
+  await writeFile(join(server.session.workingFolder, 'new.txt'), '备注\n')
+  expect(await run('Grep', { pattern: '备(?=注)' })).toMatchObject({
+    results: [{ file: 'new.txt', line: 1, text: '备注' }],
+    note: 'Files in other encodings than UTF-8 were not searched for these letters.',
+  })
 })
 
 test('a connection that leads to another server is followed to the home folder there', async () => {
