@@ -1,6 +1,6 @@
 /** What the owner of a bot learns of its chats, and what their people do, when something stands in the bot's way. */
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { MISSED } from '#shared/services/jobs.ts'
+import { MISSED, type NewCronJob } from '#shared/services/jobs.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
 import { startWeCom, type WeCom } from '#tests/peers/bots/wecom.ts'
@@ -185,6 +185,34 @@ test('of what people plan in a chat, its failures and missed times are told ther
     /Sign in now.*"undelivered"/,
   )
   expect(notices()).toEqual([])
+})
+
+const tell = (chat_id: string): Step => ({
+  tool: 'PluginSendMessage',
+  input: { plugin_id: botId, chat_id, content: `Closed, ${chat_id}` },
+})
+
+/** Runs a job of the owner. Answers what the platform has shown once `lastChat` has heard of it. */
+async function carryOut(job: Partial<NewCronJob>, lastChat: string, ...script: Step[][]) {
+  const { length } = telegram.sent
+  page.model.setScript(script)
+  await page.parts.ipcClient.invoke('CronScheduler.addJob', {
+    ...{ name: 'Report', prompt: 'Tell them', schedule: { kind: 'at', at: Date.now() }, madeBy: 'owner' },
+    ...job,
+  })
+  await page.soon(() => expect(telegram.sent.slice(length).at(-1)?.chatId).toBe(lastChat))
+  return telegram.sent.slice(length)
+}
+
+test('a job of the owner tells each of his groups once', async () => {
+  const sent = await carryOut(
+    {},
+    '-3',
+    [tell('-1'), tell('-2')],
+    [tell('-1'), tell('-3')],
+    [{ text: 'Done.' }],
+  )
+  expect(sent.map(({ chatId }) => chatId)).toEqual(['-1', '-2', '-3'])
 })
 
 test('a bot whose keys its platform no longer takes says so, and not to whoever has just started it', async () => {

@@ -55,7 +55,7 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   if (await isResting(job).catch(() => false)) return reportEnd({ jobId })
   const id = `run-${nanoid(8)}`
   const startedAt = Date.now()
-  const delivery: NonNullable<ToolContext['sharedState']> = { deliveryUsed: false }
+  const delivery: NonNullable<ToolContext['sharedState']> = { deliveryUsed: false, toldChats: [] }
   const { output, reason, ...outcome } = await workOnJob(job, id, signal, delivery).catch((error) => {
     const nothing = { toolCallCount: 0, output: '', reason: errorMessage(error) }
     if (signal.aborted) return { ...nothing, status: 'aborted' as const }

@@ -1,5 +1,6 @@
 /** Puts a short notice before the user. For a scheduled job it is the way to deliver its result. */
 
+import { keyOfChat } from '#shared/bot-chats.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
@@ -64,6 +65,7 @@ Notification types control the visual style:
       try {
         const sent = await sayInChat(deliversTo, `${SIGNS[type] ?? SIGNS.info} ${title}\n${body}`, { signal })
         if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: `${title}\n${body}` })
+        sharedState?.toldChats.push(keyOfChat(deliversTo.pluginId, deliversTo.chatId))
         return JSON.stringify(sent)
       } catch (error) {
         signal.throwIfAborted()

@@ -101,8 +101,13 @@ export interface ToolContext {
   jobId?: string | undefined
   /** Where its result goes, when that is the chat of a bot. */
   deliversTo?: PluginChat | undefined
-  /** Shared by the calls of one scheduled run, which delivers once. `delivered` is what was said then. */
-  sharedState?: { deliveryUsed: boolean; delivered?: string; notice?: JobNotice } | undefined
+  /**
+   * What a scheduled job's run has delivered so far, shared by its calls. It sends each chat one message only; `delivered`
+   * is the latest.
+   */
+  sharedState?:
+    | { deliveryUsed: boolean; toldChats: string[]; delivered?: string; notice?: JobNotice }
+    | undefined
 }
 
 /** As whom the runs of a bot's chat make their calls, and so do its jobs. */

@@ -49,12 +49,15 @@ export const MESSAGE_TOOLS = [
     forStrangers: ({ chat_id: chatId }) => !/^\s*@|[|,;]/.test(String(chatId)),
     async run(input, context, pluginId) {
       const { callerAgent, sharedState, bot, jobId, signal } = context
-      if (callerAgent === 'CronAgent' && sharedState?.deliveryUsed) {
-        const reason = 'Already delivered results this run. Only one delivery call is allowed.'
+      const params = { chatId: String(input.chat_id), content: String(input.content ?? '') }
+      const chat = keyOfChat(pluginId, params.chatId)
+      // A job's run sends each chat only one message, since models like to send their result again.
+      if (callerAgent === 'CronAgent' && sharedState?.toldChats.includes(chat)) {
+        const reason = 'This chat has already got a message of this run. Only one is allowed.'
         return { success: true, skipped: true, reason }
       }
-      const params = { chatId: String(input.chat_id), content: String(input.content ?? '') }
-      // What the answer to a chat says there by the way stands in that answer.
+      // In the chat that is being answered, `sayInChat` is not needed: the message already stands in the conversation, as a
+      // call of the answer.
       const isOwnChat = bot?.id === pluginId && bot.chatId === params.chatId
       const isForOthers = bot !== undefined && !isOwnChat
       if (isForOthers) countPassedOn(bot)
@@ -67,6 +70,7 @@ export const MESSAGE_TOOLS = [
             )
       // Only what was sent counts as delivered.
       if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: params.content })
+      sharedState?.toldChats.push(chat)
       return sent
     },
   }),
