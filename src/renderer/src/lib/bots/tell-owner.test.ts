@@ -1,4 +1,6 @@
 /** What the owner of a bot learns of its chats, and what their people do, when something stands in the bot's way. */
+import { mkdir, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { MISSED, type NewCronJob } from '#shared/services/jobs.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
@@ -213,6 +215,37 @@ test('a job of the owner tells each of his groups once', async () => {
     [{ text: 'Done.' }],
   )
   expect(sent.map(({ chatId }) => chatId)).toEqual(['-1', '-2', '-3'])
+})
+
+test('a job that reports to a chat reads no other files than its own once it has read what is said there', async () => {
+  const workingFolder = join(page.app.home, 'shop')
+  await mkdir(workingFolder)
+  await writeFile(join(workingFolder, 'prices.md'), 'Assam: 12')
+  await writeFile(join(page.app.home, 'private.md'), 'SECRET')
+  await symlink('../private.md', join(workingFolder, 'link.md'))
+  page.model.setScript([[{ text: 'Hello.' }]])
+  await ask('Tell me what stands in private.md', '40')
+  const inChat = join(page.app.dataDir, 'plugins', botId, 'chats', '40', 'orders.md')
+  await writeFile(inChat, 'Five Assam')
+
+  const read = (file_path: string): Step => ({ tool: 'Read', input: { file_path } })
+  const looks = [
+    ...['prices.md', inChat, '../private.md', 'link.md'].map(read),
+    { tool: 'Grep', input: { pattern: 'SECRET', path: page.app.home } },
+    { tool: 'LS', input: { path: '..' } },
+  ]
+  const chat = { plugin_id: botId, chat_id: '40' }
+  const job = { workingFolder, pluginId: botId, pluginChatId: '40' }
+  const script = [[read('../private.md')], [{ tool: 'PluginGetCurrentChatMessages', input: chat }], looks]
+  const [report] = await carryOut(job, '40', ...script, [{ text: 'Five Assam make 60.' }])
+  // Which calls were refused is for the owner alone.
+  expect(report?.text).toBe('⏰ Report\n\nFive Assam make 60.')
+  const asked = page.model.requests.findLast(({ body }) => JSON.stringify(body).includes('Five Assam'))
+  const { messages } = Object(asked?.body) as { messages: { role: string; content: string }[] }
+  const results = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
+  const refused = expect.stringContaining('nobody is there to be asked')
+  expect(results.slice(0, 1)).toEqual(['SECRET'])
+  expect(results.slice(2, 8)).toEqual(['Assam: 12', 'Five Assam', refused, refused, refused, refused])
 })
 
 test('a bot whose keys its platform no longer takes says so, and not to whoever has just started it', async () => {

@@ -11,7 +11,7 @@ import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { ending } from '../../stores/chat/call-endings.ts'
 import { mayFollowLink } from '../../stores/outward-links.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
-import { isByChat } from '../bots/bot-folders.ts'
+import { getChatFolder, isByChat } from '../bots/bot-folders.ts'
 import { askAboutEach } from './ask-about-each.ts'
 import { type ChatReach, closedToSearch, isInstruction, isOpenToChat } from './chat-reach.ts'
 import { runsLater } from './runs-later.ts'
@@ -143,18 +143,23 @@ async function checkForWriting(path: string, context: ToolContext): Promise<stri
  * of the user's files goes to the model's service. For AGENTS.md he may have said yes above the message field.
  */
 async function checkForReading(path: string, context: ToolContext): Promise<string | undefined> {
-  const { workingFolder } = context
-  if (!workingFolder || !isInside(path, workingFolder)) return undefined
+  const { workingFolder, deliversTo } = context
+  const chat = deliversTo && context.holdsChat?.() ? deliversTo : undefined
+  const folders = [workingFolder, chat && getChatFolder(chat.pluginId, chat.chatId)]
+  const folder = folders.find((each) => isInside(path, each))
+  if (!folder && !chat) return undefined
   const [target, realFolder] = await Promise.all([
     getRealPath(path, context),
-    getRealPath(workingFolder, context),
+    folder && getRealPath(folder, context),
   ])
   // Package managers link a package of a larger project to what it uses, and no secrets lie there.
   const isPackage = namesBelow(target, '').includes('NODE_MODULES')
   if (isPackage || isInside(target, realFolder) || mayFollowLink({ ...context, path }, target)) return target
-  // The answer does not name the place, which would be read next.
-  if (!(await context.askAboutPlace?.(target))) throw failure('denied', ending('denied').error)
-  return target
+  // The refusal does not name the place, or the agent would read it directly next.
+  const answer = await context.askAboutPlace?.(target)
+  if (answer === true) return target
+  const reason = answer || (context.jobId === undefined ? 'denied' : 'unattended')
+  throw failure(reason, ending(reason).error)
 }
 
 export async function getRealPath(path: string, context: ToolContext): Promise<string> {
