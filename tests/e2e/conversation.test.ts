@@ -241,26 +241,25 @@ test('a conversation opens at its end, and leads back to where it was left', asy
   await back.waitFor({ state: 'detached' })
 })
 
-test('a click that comes too late to stop an answer clears nothing', async () => {
+test('a click that comes too late to stop an answer clears nothing unasked', async () => {
   const { page, model } = window
   const asked = Promise.withResolvers<void>()
   model.setScript([{ text: 'Half' }, { until: asked.promise }, { text: ' and whole' }])
   await window.send('Be quick')
-  const stop = await page.getByRole('button', { name: 'Stop' }).boundingBox()
-  const next = page.evaluate(
-    ({ x, y }) =>
-      new Promise((resolve) => {
-        requestAnimationFrame(function look() {
-          const label = document.elementFromPoint(x + 9, y + 9)?.closest('button')?.ariaLabel
-          if (label?.startsWith('Stop')) requestAnimationFrame(look)
-          else resolve(label ?? 'nothing')
-        })
-      }),
-    stop ?? { x: 0, y: 0 },
-  )
+  await page.getByRole('button', { name: 'Stop' }).waitFor()
   asked.resolve()
-  expect(await next).toBe('nothing')
-  await page.getByRole('button', { name: 'Clear conversation' }).waitFor()
+  const clear = page.getByRole('button', { name: 'Clear conversation' })
+  const answer = page.getByText('Half and whole')
+  const question = page.getByRole('alertdialog', { name: 'Clear all messages?' })
+  await clear.dblclick()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await answer.waitFor()
+  await clear.click()
+  await question.getByRole('button', { name: 'Clear' }).click()
+  await answer.waitFor({ state: 'detached' })
+  await page.getByPlaceholder('Ask the assistant').and(page.locator(':focus')).waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await answer.waitFor()
 })
 
 test('a conversation reads the same after a reload, and each answer bears the name of its model', async () => {

@@ -1,11 +1,11 @@
 import { SendHorizontal, Square, Trash2 } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { formatTokens } from '../../../base/api/usage.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { clearMessages } from '../../session-list/delete-session.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
+import { confirm } from '../../ui/confirm.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 import { ContextRing } from './ContextRing.tsx'
 import { focusComposer } from './composer-field.ts'
@@ -26,8 +26,6 @@ export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, on
   const { t: common } = useTranslation('common')
   // Apart, so that typing does not count a megabyte again.
   const tokens = useDebouncedTokens(draft.text) + useDebouncedTokens(draft.longTexts.join('\n\n'))
-  const [hasStreamed, setHasStreamed] = useState(isStreaming)
-  if (isStreaming && !hasStreamed) setHasStreamed(true)
   return (
     <>
       {sessionId && <ContextRing sessionId={sessionId} />}
@@ -36,7 +34,7 @@ export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, on
           {formatTokens(tokens)} {common('unit.tokens', { count: tokens })}
         </span>
       )}
-      {sessionId && !isStreaming && <ClearButton sessionId={sessionId} followsStop={hasStreamed} />}
+      {sessionId && !isStreaming && <ClearButton sessionId={sessionId} />}
       {onStop && (
         <IconButton
           variant="stop"
@@ -54,27 +52,24 @@ export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, on
   )
 }
 
-interface ClearButtonProps {
-  sessionId: string
-  /** It takes the place of the button that stops, and lets a click pass that was meant for that one. */
-  followsStop: boolean
-}
-
-function ClearButton({ sessionId, followsStop }: ClearButtonProps) {
+/** This button takes the place of the Stop button and may get a click that was meant for it: hence the question. */
+function ClearButton({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
+  const { t: common } = useTranslation('common')
   const isEmpty = useChatStore(({ sessions }) => !sessions.find(({ id }) => id === sessionId)?.messageCount)
   if (isEmpty) return null
+  const clear = async () => {
+    // The button disappears with the messages, and would take the focus with it.
+    focusComposer()
+    const isMeant = await confirm({
+      title: t('clearConfirmTitle'),
+      description: t('clearConfirmDesc'),
+      confirmLabel: common('action.clear'),
+      variant: 'destructive',
+    })
+    if (isMeant) await clearMessages(sessionId)
+  }
   return (
-    <IconButton
-      className="composer-clear"
-      data-follows-stop={followsStop || undefined}
-      icon={<Trash2 />}
-      label={t('clearConversation')}
-      onClick={() => {
-        // The button goes with the messages, and would take the focus with it.
-        focusComposer()
-        void clearMessages(sessionId)
-      }}
-    />
+    <IconButton className="composer-clear" icon={<Trash2 />} label={t('clearConversation')} onClick={clear} />
   )
 }

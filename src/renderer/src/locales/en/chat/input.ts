@@ -26,6 +26,8 @@ export const input = {
   thinkingLevel: 'Thinking: {{level}}',
   selectFolder: 'Select working folder',
   clearConversation: 'Clear conversation',
+  clearConfirmTitle: 'Clear all messages?',
+  clearConfirmDesc: 'For a few seconds you can take it back.',
   sendTooltip: 'Send (Enter)',
   stopTooltip: 'Stop (Esc)',
   linkedMemory: 'Click to let agents read AGENTS.md, which is a link to {{target}}',

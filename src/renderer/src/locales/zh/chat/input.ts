@@ -27,6 +27,8 @@ export const input: typeof en.input = {
   thinkingLevel: '思考：{{level}}',
   selectFolder: '选择工作目录',
   clearConversation: '清空会话',
+  clearConfirmTitle: '清空所有消息？',
+  clearConfirmDesc: '清空后几秒内可以撤销。',
   sendTooltip: '发送 (Enter)',
   stopTooltip: '停止 (Esc)',
   linkedMemory: '点击此处允许助手读取 AGENTS.md，它是指向 {{target}} 的链接',
