@@ -14,7 +14,11 @@ const results = () => {
   return body.messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
 }
 
-/** Touched, a question takes letters at once, though the message before it was typed just now. */
+const denied = expect.stringContaining('Permission denied by user')
+
+/**
+ * Denies a call by keyboard. The arrow key touches the question, which then takes letters at once, even right after typing.
+ */
 const refuse = async (page: Page) => {
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('n')
@@ -53,7 +57,7 @@ test('what is typed while the question appears answers nothing, at any speed; th
   await page.keyboard.up('n')
   await question.getByRole('button', { name: 'Allow' }).click()
   await page.getByText('All done').waitFor()
-  expect(results()).toEqual(['Permission denied by user', expect.stringContaining('"stdout":"2\\n"')])
+  expect(results()).toEqual([denied, expect.stringContaining('"stdout":"2\\n"')])
   await question.waitFor({ state: 'detached' })
 })
 
@@ -146,7 +150,6 @@ test('behind another page a run goes on: Escape only denies its call', async () 
   await expect.poll(() => deny.isEnabled()).toBe(true)
   await page.keyboard.press('Escape')
   await question.waitFor({ state: 'detached' })
-  const denied = 'Permission denied by user'
   await expect.poll(() => results().slice(-2)).toEqual([denied, denied])
 
   for (const keys of ['Control+,', 'Control+n']) {

@@ -51,7 +51,7 @@ test('a team and its sub-agents work beside another conversation, until a click 
     if (system.includes('one question about a codebase')) return stay('I look around.', request)
     if (system.includes('You are "ann"')) return [search]
     if (system.includes('You are "bob"')) {
-      if (result === 'Permission denied by user') return stay('I wait.', request)
+      if (result?.startsWith('Permission denied by user')) return stay('I wait.', request)
       return isAway ? [{ tool: 'Bash', input: { command: 'ls' } }] : [{ delay: 300 }, { tool: 'LS' }]
     }
     const team = { tool: 'TeamCreate', input: { team_name: 'helpers', description: 'All' } }

@@ -98,8 +98,8 @@ test('a call that is asked about each time is no part of an earlier yes, and giv
   store.getState().clearSessionData('writing')
 })
 
-test('after a no each call of the task is asked about, and a report of its team begins no other task', async () => {
-  const { resolveApproval, clearToolCalls, clearSessionData } = store.getState()
+test('a no ends what was allowed before it, and the next yes holds for the task again', async () => {
+  const { resolveApproval, clearSessionData } = store.getState()
   const pending = () => store.getState().sessionToolCallsCache.careful?.pending.map(({ id }) => id)
   const answer = async (id: string, isAllowed: boolean) => {
     const answered = ask('careful', id)
@@ -109,15 +109,11 @@ test('after a no each call of the task is asked about, and a report of its team 
   }
   await answer('ls', true)
   expect(await ask('careful', 'git diff')).toBe(true)
-  clearToolCalls('careful')
-  await answer('rm -r notes', false)
-  await answer('ls', true)
-  clearToolCalls('careful', true)
-  await answer('rm -rf notes', true)
-  await answer('rm -rf more', true)
-  clearToolCalls('careful')
-  await answer('ls', true)
-  expect(await ask('careful', 'git diff')).toBe(true)
+  const refused = ask('careful', 'rm -r notes', undefined, call('rm -r notes', 'running', { name: 'Delete' }))
+  resolveApproval('rm -r notes', false, 'careful')
+  expect(await refused).toBe(false)
+  await answer('git status', true)
+  expect(await ask('careful', 'make test')).toBe(true)
   clearSessionData('careful')
 })
 

@@ -70,8 +70,8 @@ export interface AgentActions extends ProcessActions {
   clearForegroundShellExec(toolUseId: string): void
   abortForegroundShellExec(toolUseId: string): void
 
-  /** A new turn of the session begins. What still waits for an answer stays, and a "no" where the task is the same. */
-  clearToolCalls(sessionId: string, isSameTask?: boolean): void
+  /** Empties the session's lists for a new turn. Calls that still wait for the user's answer stay. */
+  clearToolCalls(sessionId: string): void
   handleSubAgentEvent(event: SubAgentEvent): void
   /** The session was deleted or cleared: drops all that is held for it and stops its processes. */
   clearSessionData(sessionId: string): void
@@ -178,12 +178,8 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           (step) => set(({ backgroundProcesses }) => ({ backgroundProcesses: step(backgroundProcesses) })),
         ),
 
-        clearToolCalls(sessionId, isSameTask = false) {
-          changeToolCalls(sessionId, ({ pending, hasRefused }) => ({
-            ...NO_TOOL_CALLS,
-            pending,
-            ...(isSameTask && hasRefused && { hasRefused }),
-          }))
+        clearToolCalls(sessionId) {
+          changeToolCalls(sessionId, ({ pending }) => ({ ...NO_TOOL_CALLS, pending }))
           set((state) => endTurn(state, sessionId))
         },
         handleSubAgentEvent: (event) => set((state) => applySubAgentEvent(state, event, Date.now())),

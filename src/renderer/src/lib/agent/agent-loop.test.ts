@@ -113,7 +113,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       'Nothing: {"error":"Unknown tool: Nothing. Your tools are Look, Write, Throws, Deaf."}',
       '{"file_path":"/a"}',
       '{"file_path":"/b"}',
-      'Write: Permission denied by user',
+      expect.stringContaining('Write: Permission denied by user'),
       'Write: written 1',
       '{"file_path":"/c","content":"hal"}',
       expect.stringContaining('before its input was complete'),

@@ -4,7 +4,6 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { findApprovalNeed } from '../../stores/agent/approval-need.ts'
 import { toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { findAddress } from '../../stores/ssh-store.ts'
@@ -74,8 +73,7 @@ export async function runAgent(
 /** What was allowed and done for the task before counts no longer, and whoever is elsewhere hears of the end. */
 function beginTask(run: AgentRun): void {
   const { sessionId } = run
-  const question = useChatStore.getState().getSessionMessages(sessionId).findLast(isQuestion)
-  useAgentStore.getState().clearToolCalls(sessionId, question?.source === 'team')
+  useAgentStore.getState().clearToolCalls(sessionId)
   if (answersChat(run)) return
   allowNotices()
   run.whenEnded(() => tellEnding(sessionId))

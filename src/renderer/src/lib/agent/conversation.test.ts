@@ -138,7 +138,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     }
     await vi.waitUntil(() => isCalled('Wait'), SOON)
     const answer = 'assistant: First  Break() Change(1) Change(2) then  Look(3) Wait() Change(2)'
-    const first = 'user: ={"error":"It is stuck"} =Permission denied by user =changed 2'
+    const first = `user: ={"error":"It is stuck"} =${ending('denied').error} =changed 2`
     expect(await stored(id)).toEqual(['user: Go', answer, first, 'user: =seen 3'])
 
     parts.stopStreaming()
@@ -240,7 +240,7 @@ test('a question that is answered by ending the work is answered with no', async
   parts.useAgentStore.getState().resolveApproval(asked()?.id ?? '', false)
   parts.stopStreaming()
   await ended(id)
-  expect((await stored(id))[2]).toBe(`user: =Permission denied by user =${ending('notBegun').error}`)
+  expect((await stored(id))[2]).toBe(`user: =${ending('denied').error} =${ending('notBegun').error}`)
 })
 
 test('a message that could not leave its queue goes before the one that is written next', async () => {
@@ -294,7 +294,7 @@ test('a call that is asked about each time is asked about even where all others 
   expect(pending().map(({ name }) => name)).toEqual(['Govern'])
   useAgentStore.getState().resolveApproval(pending()[0]?.id ?? '', false)
   await ended(id)
-  expect(transcript(id).join()).toMatch(/=changed Change =Permission denied by user =changed Change/)
+  expect(transcript(id).join()).toMatch(/=changed Change =Permission denied by user\. .* =changed Change/)
   useSettingsStore.getState().updateSettings({ autoApprove: false })
 })
 

@@ -224,7 +224,7 @@ test('every question names who asks, one answer settles it, and a stop ends them
 test('one yes holds for the task of a helper, but not while its user has written, nor after a no', async () => {
   const debug = call('Task', { subagent_type: 'Debugger', description: 'Tidy up', prompt: 'Tidy up' })
   const written = Promise.withResolvers<void>()
-  const steps = ['1', '2', '3', '4', '5', '6'].map((at) => [bash(`echo ${at}`)])
+  const steps = ['1', '2', '3', '4', '5'].map((at) => [bash(`echo ${at}`)])
   steps[2]?.unshift({ until: written.promise })
   play({ lead: [[debug], ...steps] })
   const lead = open()
@@ -242,8 +242,7 @@ test('one yes holds for the task of a helper, but not while its user has written
   expect(await answer(true)).toEqual(['echo 3', 'this time'])
   expect(await answer(false)).toEqual(['echo 4', 'this time'])
   parts.replaceSessionPendingMessages(lead, [])
-  expect(await answer(true)).toEqual(['echo 5', 'this time'])
-  expect(await answer(true)).toEqual(['echo 6', 'this time'])
+  expect(await answer(true)).toEqual(['echo 5', true])
 })
 
 test('a teammate goes on when the turn of its lead ends, and a lead that is left alone is not told to wait', async () => {

@@ -402,7 +402,9 @@ testOnLinux('no link in the folder leads an agent out of it unasked', async () =
   ] as const
   for (const [name, input, place] of reads) {
     const askAboutPlace = vi.fn(async () => false)
-    expect(await run(name, input, { askAboutPlace })).toEqual({ error: 'Permission denied by user' })
+    expect(await run(name, input, { askAboutPlace })).toEqual({
+      error: expect.stringContaining('Permission denied by user'),
+    })
     expect(askAboutPlace.mock.calls).toEqual([[place]])
     expect(JSON.stringify(await run(name, input, { askAboutPlace: async () => true }))).toMatch(/secret|key/)
   }

@@ -1,8 +1,8 @@
 import type { SessionToolCalls } from './tool-call-lists.ts'
 import type { ApprovalNeed, ToolCallState } from './tool-calls.ts'
 
-/** What is known while a call waits to begin. */
-interface Situation extends Partial<Pick<SessionToolCalls, 'approvedToolNames' | 'hasRefused'>> {
+/** What decides, beside the call itself, whether the user is asked about it. */
+interface Situation extends Partial<Pick<SessionToolCalls, 'approvedToolNames'>> {
   /** The user has switched the questions off. */
   autoApprove: boolean
   /** Strangers' words stand in the conversation: what the agent wants may be what they want. */
@@ -14,10 +14,10 @@ interface Situation extends Partial<Pick<SessionToolCalls, 'approvedToolNames' |
 /** Whether the user is asked about a call that needs his approval, and how long his yes holds. False: it runs unasked. */
 export function findApprovalNeed(
   { name, requiresApproval }: Pick<ToolCallState, 'name' | 'requiresApproval'>,
-  { autoApprove, holdsChat, hasWritten, hasRefused, approvedToolNames = [] }: Situation,
+  { autoApprove, holdsChat, hasWritten, approvedToolNames = [] }: Situation,
 ): ApprovalNeed {
   if (holdsChat || requiresApproval === 'each time') return 'each time'
   if (autoApprove) return false
-  if (hasWritten || hasRefused || requiresApproval === 'this time') return 'this time'
+  if (hasWritten || requiresApproval === 'this time') return 'this time'
   return !approvedToolNames.includes(name)
 }

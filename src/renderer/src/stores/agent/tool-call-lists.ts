@@ -14,8 +14,6 @@ export interface SessionToolCalls {
   executed: ToolCallState[]
   /** What the user has allowed during the run. */
   approvedToolNames: string[]
-  /** Since a "no" to one call, no "yes" holds for another. */
-  hasRefused?: boolean
 }
 
 const LIST_LIMIT = 300
@@ -53,10 +51,10 @@ export function answerCall(
 ): SessionToolCalls {
   if (!isAllowed) {
     const next = updateCall(lists, id, { status: 'error', failure: ending('denied') })
-    return { ...next, approvedToolNames: [], hasRefused: true }
+    return { ...next, approvedToolNames: [] }
   }
   const next = updateCall(lists, id, { status: 'running' })
-  if (typeof requiresApproval === 'string' || lists.hasRefused) return next
+  if (typeof requiresApproval === 'string') return next
   return { ...next, approvedToolNames: [...new Set([...lists.approvedToolNames, name])] }
 }
 

@@ -3,7 +3,7 @@ import type { CallFailure, ToolResultBlock, ToolResultContent } from '../../base
 
 /** As models read it; the cards say it in the user's language. */
 const callEndings = {
-  denied: 'Permission denied by user',
+  denied: 'Permission denied by user. Do not try the same in other words or in another way.',
   unattended:
     'Not run: you have read what strangers have written, so the user would have to allow this, and nobody is there to be asked. Go on without it, and say in your result what you have left undone.',
   notPermitted: "This bot's permissions do not allow it.",
