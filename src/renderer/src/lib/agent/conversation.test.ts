@@ -206,12 +206,13 @@ test('what the user writes meanwhile comes next, before anything that the model 
   ])
 })
 
-test('a message waits for the calls of the answer under way, and the work goes on with it', async () => {
+test('a message waits for the calls of the answer under way that ask nothing, and the work goes on with it', async () => {
   const id = open()
   page.model.setScript([
     [
       { tool: 'Change', input: { at: 1 } },
       { tool: 'Look', input: { at: 2 } },
+      { tool: 'Change', input: { at: 3 } },
     ],
     [{ text: 'Right' }],
   ])
@@ -219,15 +220,15 @@ test('a message waits for the calls of the answer under way, and the work goes o
   const { resolveApproval } = parts.useAgentStore.getState()
   const asked = () => parts.useAgentStore.getState().pendingToolCalls[0]
   await vi.waitFor(() => expect(asked()).toBeDefined(), SOON)
-  await send('And then 3')
+  await send('And then 4')
   resolveApproval(asked()?.id ?? '', true)
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Right'), SOON)
   expect(transcript(id).slice(1, 3)).toEqual([
-    'assistant:  Change(1) Look(2) <cut_off>',
-    'user: =changed 1 =seen 2',
+    'assistant:  Change(1) Look(2) Change(3) <cut_off>',
+    `user: =changed 1 =seen 2 =${ending('notBegun').error}`,
   ])
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toMatch(
-    /Your work was interrupted for this message.*And then 3/,
+    /Your work was interrupted for this message.*And then 4/,
   )
 })
 

@@ -7,7 +7,7 @@ import type { CallFailure, ReplacedText, ToolResultContent } from '../../base/ap
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import type { AppSettings } from '../../stores/settings-store.ts'
-import type { CallingRun } from '../agent/types.ts'
+import type { ApproveToolCall, CallingRun } from '../agent/types.ts'
 
 export interface ToolHandler {
   definition: ToolDefinition
@@ -73,9 +73,9 @@ export interface ToolContext {
   ipc: ChannelClient
   /** The tool_use block being run. */
   currentToolUseId?: string | undefined
-  /** Whether the call may read where a link leads it: the user is asked by the name of that place. */
-  askAboutPlace?(path: string): Promise<boolean>
-  /** Takes what the call has written over, for the user to see. */
+  /** Asks the user whether the call may read the place to which a link leads. */
+  askAboutPlace?(path: string): ReturnType<ApproveToolCall>
+  /** Keeps the text that the call has replaced in a file, for the user to see. */
   keepReplaced?(replaced: ReplacedText): void
   /** For a call that brings what strangers have written: also the one who has others make it hears of that. */
   noteChat?(): void
