@@ -8,7 +8,6 @@ import {
   type UnifiedMessage,
 } from '../../base/api/messages.ts'
 import { reminderOf } from '../../base/api/reminders.ts'
-import { shortenText } from '../../base/cut-text.ts'
 import { pathFrom } from '../../base/ipc/fs-path.ts'
 import { wasNotRun } from '../../stores/chat/call-endings.ts'
 import { resolveToolPath } from '../tools/tool-paths.ts'
@@ -29,8 +28,7 @@ export function findLeftBehind(replaced: UnifiedMessage[]): LeftBehind | undefin
     if (meta) for (const call of meta.toolCalls) note({ output: '', ...call })
     else if (changedFile && !failure) changedFiles.add(resolveToolPath(changedFile(input), place))
     // A file that could not be changed is as it was, unless the call was ended in the middle. A teammate may do anything.
-    else if (changedFile ? isHalfDone(failure) : !isReadOnly || input.run_in_background)
-      otherCalls.add(`${name} ${shortenText(JSON.stringify(input), LONGEST_CALL)}`)
+    else if (changedFile ? isHalfDone(failure) : !isReadOnly || input.run_in_background) otherCalls.add(name)
   }
 
   const calls = new Map<string, ToolUseBlock>()
@@ -49,9 +47,6 @@ export function findLeftBehind(replaced: UnifiedMessage[]): LeftBehind | undefin
     ? { changedFiles: [...changedFiles], otherCalls: [...otherCalls] }
     : undefined
 }
-
-/** Enough of a command to know it by. */
-const LONGEST_CALL = 200
 
 const isHalfDone = (failure: EndedCall['failure']): boolean =>
   failure?.reason === 'stopped' || failure?.reason === 'interrupted'

@@ -124,9 +124,7 @@ test('who puts a message in other words has the model told what the first answer
 
   await again.editAndResend('Add a date in the middle')
   await rest(id)
-  const both = leftBehind(
-    'your changes to `tom.txt`, `log.txt`, and whatever was done by Bash {"command":"true"}',
-  )
+  const both = leftBehind('your changes to `tom.txt`, `log.txt`, and whatever was done by Bash')
   expect(lastTold()).toEqual(both)
   await again.retryLastMessage()
   await rest(id)
