@@ -72,7 +72,9 @@ export function createFormulaReader() {
       const inputs = ['r1', 'r2'].flatMap((name) => attribute(tag, name) ?? [])
       const text = type === 'array' ? decodeXml(written) : `TABLE(${inputs.join()})`
       const [from, to = from] = attribute(tag, 'ref')?.split(':').map(readCellName) ?? []
-      if (from && to) filling.push({ from, to, text })
+      // Formulas that fill a single cell stay out of the list. A column may have thousands of them, and each cell looks
+      // through it.
+      if (from && to && (to.row > from.row || to.column > from.column)) filling.push({ from, to, text })
       return { text, isOfMany: true }
     }
     const text = decodeXml(written)
