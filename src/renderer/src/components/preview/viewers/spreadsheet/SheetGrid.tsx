@@ -139,10 +139,7 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
         aria-rowcount={rowCount + 1}
         aria-colcount={columnCount + (deleteRow ? 2 : 1)}
         aria-activedescendant={rowCount ? currentId : undefined}
-        style={{
-          height: (rowCount + 1) * ROW_HEIGHT,
-          width: `calc(${edges.at(-1)}px + var(--sheet-end))`,
-        }}
+        style={{ height: (rowCount + 1) * ROW_HEIGHT, width: edges.at(-1) }}
         onKeyDown={pressKey}
         onFocus={comeByKey}
         onMouseDown={point}

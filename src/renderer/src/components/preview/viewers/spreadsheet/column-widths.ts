@@ -13,7 +13,7 @@ const PADDING = 20
  * first rows needs.
  */
 export function placeColumns(grid: Grid): number[] {
-  const edges = [Math.max(4, String(grid.rowCount).length) * 7 + 16]
+  const edges = [Math.max(4, String(grid.rowCount).length) * 7 + 30]
   for (let column = 0; column < grid.columnCount; column++) {
     edges.push((edges[column] ?? 0) + (column < MOST_FITTED ? fitColumn(grid, column) : USUAL))
   }

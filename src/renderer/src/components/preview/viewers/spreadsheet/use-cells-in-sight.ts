@@ -2,8 +2,6 @@ import { type RefObject, useCallback, useLayoutEffect, useMemo, useState } from 
 import { findRowsInSight } from '../../../ui/rows-in-sight.ts'
 
 export const ROW_HEIGHT = 28
-/** `--sheet-end` in the styles. */
-const BUTTON_WIDTH = 32
 
 interface Sight {
   firstRow: number
@@ -43,8 +41,8 @@ export function useCellsInSight(area: RefObject<HTMLElement | null>, rowCount: n
     const left = edges[column] ?? 0
     const right = edges[column + 1]
     element.scrollTop = within(scrollTop, (row + 2) * ROW_HEIGHT - clientHeight, row * ROW_HEIGHT)
-    // The buttons behind the last column are always in sight.
-    if (right) element.scrollLeft = within(scrollLeft, right + BUTTON_WIDTH - clientWidth, left - numbers)
+    // The delete buttons count as the column behind the last one. They are always in sight.
+    if (right) element.scrollLeft = within(scrollLeft, right - clientWidth, left - numbers)
     look()
   }
 
