@@ -36,7 +36,18 @@ function countOf(text: string, content: string): number {
 /** A byte-order mark is no part of the text, and stays in front of it. */
 const BEGINNING = /^\ufeff?/
 
-/** The first lines in which the old text begins, of which an edit may have meant another than the very first. */
+/** A whole new text for a file. Unless it has its own, the byte-order mark and the line ends stay what they are. */
+export function rewriteText(content: string, newText: string): string {
+  // Models write the byte-order mark as the six letters "\ufeff".
+  const text = newText.replace(/^\\ufeff/i, '\ufeff')
+  const isUnmarked = content.startsWith('\ufeff') && !text.startsWith('\ufeff')
+  // No script starts whose first line ends with "\r\n", and whoever writes it anew may be mending that.
+  const oldText = /^#!|\r/.test(text) ? content : content.replaceAll('\r\n', '\n')
+  const edit = { oldText, newText: isUnmarked ? `\ufeff${text}` : text, isEverywhere: false }
+  return applyEdit(content, edit) ?? edit.newText
+}
+
+/** The numbers of the first lines where the old text occurs, since an edit may have meant another one than the first. */
 export function findLines(content: string, oldText: string, most: number): number[] {
   if (!oldText) return []
   const plain = oldText.includes('\r') ? content : content.replaceAll('\r\n', '\n')

@@ -108,13 +108,25 @@ test.each([
   expect(await readFile(file('a.txt'))).toEqual(encode(from))
 })
 
-test('a new table begins with a byte-order mark only where it is given, and keeps it', async () => {
-  await run('Write', { file_path: 'a.csv', content: '\ufeff姓名,年龄\n' })
-  await run('Write', { file_path: 'b.csv', content: '姓名,年龄\n' })
-  for (const name of ['a.csv', 'b.csv'])
-    await run('Edit', { file_path: name, old_string: '姓名', new_string: '名' })
-  const files = ['a.csv', 'b.csv'].map((name) => readFile(file(name), 'utf8'))
-  expect(await Promise.all(files)).toEqual(['\ufeff名,年龄\n', '名,年龄\n'])
+test.each([
+  ['has no mark that nobody asked for', undefined, '姓名\n', '姓名\n'],
+  ['has the mark that it is given', undefined, '\ufeff姓名\n', '\ufeff姓名\n'],
+  ['has the mark that a model spells out', undefined, '\\uFEFF姓名\n', '\ufeff姓名\n'],
+  ['gets a mark', '姓名\n', '\ufeff姓名\n', '\ufeff姓名\n'],
+  ['keeps its mark and its line ends', '\ufeff姓名\r\n1\r\n', '名\n1\n2\n', '\ufeff名\r\n1\r\n2\r\n'],
+  ['keeps a mark alone', '\ufeff', '姓名\n', '\ufeff姓名\n'],
+  ['keeps the ends of lines that stay', 'a\r\nb\nc\nd\n', 'a\nb\nx\ny\nd\n', 'a\r\nb\nx\ny\nd\n'],
+  ['can be started as a script', '#!/bin/sh\r\nls\r\n', '#!/bin/sh\nls\n', '#!/bin/sh\nls\n'],
+  ['gets the line ends that it is given', '\ufeffa\r\nb\n', 'a\nb\r\n', '\ufeffa\nb\r\n'],
+])('a file that is written %s', async (_name, before, content, after) => {
+  if (before !== undefined) await writeFile(file('a.csv'), before)
+  await run('Read', { file_path: 'a.csv' })
+  const write = { file_path: 'a.csv', content }
+  // The second write needs no reading before it, since the agent knows what it has written.
+  for (let time = 0; time < 2; time++) {
+    expect(await run('Write', write)).toMatchObject({ success: true })
+    expect(await readFile(file('a.csv'), 'utf8')).toBe(after)
+  }
 })
 
 test('a text in an old encoding stays one, however long it is', async () => {
@@ -351,6 +363,7 @@ test('after a restart, too, an agent does not write over what its user has chang
     ['Edit', edit('one\n', '1\n'), '{"success":true}'],
     ['Edit', edit('three', '3'), '{"error":"old_string not found in file"}'],
     ['MultiEdit', { file_path: './a.txt', edits: [edit('two', '2')] }, '{"success":true}'],
+    ['Write', { file_path: 'a.txt', content: '1\n3' }, '{"success":true}'],
   ] as const
   for (const [index, [name, input, content]] of calls.entries()) {
     const id = `${sessionId} ${index}`
@@ -361,9 +374,9 @@ test('after a restart, too, an agent does not write over what its user has chang
     addMessage(sessionId, { ...message, id: `${id} result`, role: 'user', content: [result] })
   }
   const write = () => run('Write', { file_path: 'a.txt', content: 'all new' }, { sessionId })
-  await writeFile(file('a.txt'), '1\r\n2, and mine')
+  await writeFile(file('a.txt'), '1\r\n3, and mine')
   expect(await write()).toEqual({ error: expect.stringContaining('changed since it was read') })
-  await writeFile(file('a.txt'), '1\r\n2')
+  await writeFile(file('a.txt'), '1\r\n3')
   expect(await write()).toMatchObject({ success: true })
 })
 
@@ -530,7 +543,12 @@ testOnLinux('a full disk leaves the file as it was', async () => {
 const numbered = Array.from({ length: 2000 }, (_, line) => `old ${1000 + line}\n`)
 test.each([
   ['nothing of a new file', undefined, 'a', undefined],
-  ['the lines that differ', 'a\r\nb\r\nc', 'a\nbb\nc', { changes: [{ at: 2, length: 3, text: 'b\n' }] }],
+  [
+    'the lines that differ',
+    '\ufeffa\r\nb\r\nc',
+    'a\nbb\nc',
+    { changes: [{ at: 2, length: 3, text: 'b\n' }] },
+  ],
   ['nothing of the same text', 'a\n', 'a\n', { changes: [] }],
   [
     'each place of many that differ, and nothing between them',
@@ -559,6 +577,5 @@ test.each([
     replaced = text
   }
   await run('Write', { file_path: 'a.txt', content }, { keepReplaced })
-  expect(await readFile(file('a.txt'), 'utf8')).toBe(content)
   expect(replaced).toEqual(kept)
 })

@@ -6,7 +6,7 @@ import { blocksOf, type ToolUseBlock } from '../../base/api/messages.ts'
 import { isObject } from '../../base/api/wire-json.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { applyEdit } from './exact-edits.ts'
+import { applyEdit, rewriteText } from './exact-edits.ts'
 import { IN_PART } from './known-texts.ts'
 import { normalizePath, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
@@ -37,7 +37,7 @@ export async function recallHash(context: ToolContext, path: string): Promise<st
 function follow(known: string | undefined, { name, input }: ToolUseBlock, result: string) {
   const isPart = input.offset != null || input.limit != null
   if (name === 'Read') return isPart ? known : result
-  if (name === 'Write') return String(input.content)
+  if (name === 'Write') return rewriteText(known ?? '', String(input.content))
   const edits =
     name === 'Edit' ? [input] : name === 'MultiEdit' && Array.isArray(input.edits) ? input.edits : []
   return edits.filter(isObject).reduce<string | undefined>((text, edit) => {

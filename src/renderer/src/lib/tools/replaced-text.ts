@@ -6,8 +6,9 @@ import { findChangedLines } from '../../base/changed-lines.ts'
 const LONGEST_KEPT = 8000
 
 export function describeReplaced(before: string, after: string): ReplacedText {
-  // Models write line feeds, whatever ended the lines before.
-  const old = withLineEnds(after.includes('\r') ? before : before.replaceAll('\r\n', '\n'))
+  // Models write line feeds and no byte-order mark. The file keeps its own, so these count as unchanged.
+  const plain = after.startsWith('\ufeff') ? before : before.replace(/^\ufeff/, '')
+  const old = withLineEnds(after.includes('\r') ? plain : plain.replaceAll('\r\n', '\n'))
   const current = withLineEnds(after)
   const changes: ReplacedLines[] = []
   let room = LONGEST_KEPT

@@ -2,7 +2,7 @@
 export const WRITE_DESCRIPTION = `Writes a file to the local filesystem.
 
 Usage:
-- This tool overwrites the file if there is already one at the given path.
+- This tool overwrites the file if there is already one at the given path. Its line ends and byte-order mark stay.
 - For an existing file you MUST use the Read tool first to learn its contents; this tool fails otherwise.
 - ALWAYS prefer editing existing files. NEVER write new files unless they are required.
 - NEVER create documentation files (*.md) or README files unless the user asks for them.

@@ -6,6 +6,7 @@ import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { countWritten } from './chat-allowance.ts'
 import { checkNewText, checkText } from './check-text.ts'
+import { rewriteText } from './exact-edits.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
 import { recallHash } from './recall-text.ts'
@@ -49,11 +50,12 @@ export const writeHandler: ToolHandler = {
         `${path} exists already, and you have not read it. Read it first; then Edit it, or write it anew.`,
       )
     const replaces = known || undefined
-    const answer = await write({ path, realPath, content, replaces }, context)
+    const text = rewriteText(old ?? '', content)
+    const answer = await write({ path, realPath, content: text, replaces }, context)
     if (answer.error !== undefined)
       throw toError({ ...answer, error: `Write failed: ${advise(answer).error}` })
     if (old !== undefined) context.keepReplaced?.(old === null ? {} : describeReplaced(old, content))
-    setKnownHash(context, path, await hashText(content))
+    setKnownHash(context, path, await hashText(text))
     return JSON.stringify({ success: true, path })
   },
 
