@@ -50,13 +50,8 @@ function newGroup(paragraph) {
   const write = (text) => {
     const end = find(paragraph, 'endParaRPr')
     const look = end ?? find(paragraph, 'pPr', 'rPr')
-    const run = {
-      name: `${prefix}r`,
-      attributes: {},
-      children: [
-        { name: `${prefix}t`, attributes: end ? {} : { 'xml:space': 'preserve' }, children: [text] },
-      ],
-    }
+    const node = { name: `${prefix}t`, attributes: end ? {} : { 'xml:space': 'preserve' }, children: [] }
+    const run = { name: `${prefix}r`, attributes: {}, children: [node] }
     if (look) {
       // Some programs make the line of an empty cell too small to read.
       const isTiny = (child) => /^\w+:szC?s?$/.test(child.name) && Number(get(child, 'val')) < 12
@@ -64,6 +59,7 @@ function newGroup(paragraph) {
       run.children.unshift({ ...look, name: `${prefix}rPr`, children })
     }
     paragraph.children.splice(end ? paragraph.children.indexOf(end) : paragraph.children.length, 0, run)
+    writeLines(node, run, paragraph, text)
   }
   return { text: '', write }
 }
@@ -133,13 +129,13 @@ function groupRuns(paragraph) {
   let isApart = false
   /** A link or a tracked insertion, whose text stays its own. */
   let owner
-  const walk = (element) => {
+  const walk = (element, parent) => {
     for (const child of element.children) {
       if (typeof child === 'string') continue
       if (isNamed(child, 't')) {
         const look = lookOf(element)
         if (!last || last.look !== look || last.owner !== owner) {
-          last = { look, owner, nodes: [], text: '', isApart }
+          last = { look, owner, nodes: [], run: element, parent, text: '', isApart }
           groups.push(last)
           isApart = false
         }
@@ -162,7 +158,7 @@ function groupRuns(paragraph) {
       } else {
         const outer = owner
         if (isNamed(child, 'hyperlink') || isNamed(child, 'ins')) owner = child
-        walk(child)
+        walk(child, element)
         owner = outer
       }
     }
@@ -203,15 +199,13 @@ export function redrawDiagrams(office, changed) {
   }
 }
 
-/** Text boxes stand in a file a second time, for programs from before 2010. */
-export function renewCopies(office, kind) {
+/** Text boxes stand in a file a second time, for programs from before 2010. `texts`: what `listTexts` gave, with what is new. */
+export function renewCopies(office, kind, texts) {
+  const known = new Map(texts.map(({ paragraph, pieces }) => [paragraph, pieces]))
   for (const part of office.names().filter((name) => PARTS[kind].test(name))) {
     if (!office.read(part).includes('AlternateContent')) continue
     for (const { shown, copy } of listCopies(office.tree(part)))
-      changeCopy(
-        groupRuns(copy),
-        groupRuns(shown).map(({ text }) => text),
-      )
+      changeCopy(groupRuns(copy), known.get(shown) ?? [])
   }
 }
 
@@ -230,9 +224,27 @@ function changeCopy(groups, pieces) {
   changeText({ groups }, isAlike ? pieces : groups.map((_, index) => (index ? '' : pieces.join(''))))
 }
 
+/** A line break is an element: in Word beside the text `node`, in slides beside its run. Cells have it within their text. */
+export function writeLines(node, run, parent, text) {
+  const isSlide = node.name === 'a:t'
+  const [first, ...others] = isSlide || node.name === 'w:t' ? text.split(/\r?\n/) : [text]
+  node.children = [first]
+  const added = others.flatMap((line) => {
+    const next = line ? [{ ...node, children: [line] }] : []
+    if (!isSlide) return [{ name: 'w:br', attributes: {}, children: [] }, ...next]
+    const looks = () => structuredClone(findAll(run, 'rPr'))
+    return [
+      { name: 'a:br', attributes: {}, children: looks() },
+      ...next.map((each) => ({ ...run, children: [...looks(), each] })),
+    ]
+  })
+  const [{ children }, before] = isSlide ? [parent, run] : [run, node]
+  children.splice(children.indexOf(before) + 1, 0, ...added)
+}
+
 export function changeText(text, pieces) {
   for (const [index, group] of text.groups.entries()) {
-    const [first, ...others] = group.nodes ?? []
+    const { nodes: [first, ...others] = [], run, parent } = group
     if (pieces[index] === group.text) continue
     group.text = pieces[index]
     if (group.control) settleControl(group.control, pieces[index])
@@ -240,10 +252,10 @@ export function changeText(text, pieces) {
       group.write(pieces[index])
       continue
     }
-    first.children = [pieces[index]]
-    // Else blanks at the edges are lost. Slides keep them always, and know no such mark.
+    // Without this attribute, blanks at the edges are lost. Slides always keep them, and don't know it.
     if (!first.name.startsWith('a:')) first.attributes['xml:space'] = 'preserve'
     for (const node of others) node.children = []
+    writeLines(first, run, parent, pieces[index])
   }
   text.pieces = pieces
 }

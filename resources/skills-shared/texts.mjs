@@ -64,7 +64,7 @@ run(
       action === 'apply' ? apply(texts, wanted, kind, office) : replace(texts, wanted, options.parts)
     if (!count && !lines.length) throw new Refusal('Nothing would change, so no file was written.')
     if (kind !== 'xlsx') tellLanguage(office, kind, texts, before, language)
-    renewCopies(office, kind)
+    renewCopies(office, kind, texts)
     const inDiagrams = texts.flatMap(({ key, pieces }, index) =>
       key.startsWith('diagrams/') ? [{ old: before[index], pieces }] : [],
     )

@@ -1,5 +1,6 @@
 /** Adds rows to the tables of Word documents. */
 import { Refusal } from './command-line.mjs'
+import { writeLines } from './office-texts.mjs'
 import { directTexts } from './word-language.mjs'
 import { find, findAll, findDeep, isNamed, isSwitchedOn, textOf } from './xml.mjs'
 
@@ -50,7 +51,9 @@ function fill(cell, text) {
   // What a form shows where nothing is filled in is grey.
   const looks =
     look?.children.filter((child) => !/placeholder/i.test(Object.values(child.attributes).join())) ?? []
-  const content = [made('rPr', looks), made('t', [text], { 'xml:space': 'preserve' })]
+  const node = made('t', [], { 'xml:space': 'preserve' })
+  const written = made('r', [made('rPr', looks), node])
+  writeLines(node, written, undefined, text)
   return {
     ...cell,
     attributes: {},
@@ -62,7 +65,7 @@ function fill(cell, text) {
           isNamed(child, 'vMerge') ? (text ? [] : { ...child, attributes: {} }) : child,
         ),
       })),
-      made('p', [...findAll(paragraph, 'pPr'), ...(text ? [made('r', content)] : [])]),
+      made('p', [...findAll(paragraph, 'pPr'), ...(text ? [written] : [])]),
     ],
   }
 }

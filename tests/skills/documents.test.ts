@@ -404,6 +404,32 @@ testCases([
     ],
   },
   {
+    name: 'a line break in a new text is one in the document and in the slides',
+    files: {
+      'a.md': 'Dear {{name}},\n\n|Town||\n|-|-|\n|Desk|9|\n',
+      'slides.md': '## {{name}}\n- One',
+      'new.json': '{ "{{name}}": "Ms Lee\\n\\nHome" }',
+      'values.json': '{ "document 3": "Rome\\nItaly", "below document 4": [["Lamp\\nred", "1"]] }',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'a.md', '--out', 'a.docx'],
+      ['word-documents/shared/texts.mjs', 'replace', 'a.docx', 'new.json', '--out', 'b.docx'],
+      ['word-documents/shared/texts.mjs', 'apply', 'b.docx', 'values.json', '--out', 'c.docx'],
+      ['presentations/create.mjs', 'slides.md', '--out', 'a.pptx'],
+      ['presentations/shared/texts.mjs', 'replace', 'a.pptx', 'new.json', '--out', 'b.pptx'],
+    ],
+    look: async () => [
+      await wordHtml('c.docx'),
+      (await officePart('b.pptx', '/ppt/slides/slide1.xml')).match(/(?<=<a:p>)<a:r>.*?(?=<\/a:p>)/)?.[0],
+    ],
+    expected: [
+      expect.stringMatching(/Dear Ms Lee<br \/><br \/>Home,.*Rome<br \/>Italy.*Lamp<br \/>red/),
+      expect.stringMatching(
+        /^<a:r>((?!<a:r>).)*Ms Lee<\/a:t><\/a:r>(<a:br>((?!<a:r>).)*){2}<a:r>.*Home<\/a:t><\/a:r>$/,
+      ),
+    ],
+  },
+  {
     name: 'an outline becomes slides with a table and notes, and takes the looks of another presentation',
     files: {
       'a.md':

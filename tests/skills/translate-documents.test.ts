@@ -100,16 +100,16 @@ testCases([
   },
   {
     name: 'a text box is translated once, for newer and older programs',
-    files: { 'a.docx': TEXT_BOX, 'de.json': '{ "document 2": "Angebot" }' },
+    files: { 'a.docx': TEXT_BOX, 'de.json': '{ "document 2": "Unser\\nAngebot" }' },
     commands: [
       ['translate-documents/shared/texts.mjs', 'list', 'a.docx', '--out', 'en.json'],
       ['translate-documents/shared/texts.mjs', 'apply', 'a.docx', 'de.json', '--out', 'b.docx'],
     ],
     look: async () => [
       JSON.parse(await text('en.json')),
-      (await officePart('b.docx', '/word/document.xml')).match(/Sale|Angebot/g),
+      (await officePart('b.docx', '/word/document.xml')).match(/Sale|Unser|<w:br\/>|Angebot/g),
     ],
-    expected: [{ 'document 2': 'Sale' }, ['Angebot', 'Angebot']],
+    expected: [{ 'document 2': 'Sale' }, ['Unser', '<w:br/>', 'Angebot', 'Unser', '<w:br/>', 'Angebot']],
   },
   {
     name: 'what a workbook makes of its words is renewed with them',
