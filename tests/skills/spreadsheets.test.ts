@@ -307,14 +307,17 @@ testCases([
       'b.csv': 'a;b\nx;2.000\n',
       'c.csv': 'sep=;\nPreise 2026;;\n;;\nTag;Ware;Preis\n3.1.2026;Stuhl;1.250,00 €\n',
       'd.csv': 'Name,\nx,1.659\n',
+      'e.csv': 'Posten;Budget\nReise;12.000 €\n',
     },
     commands: [
       ['spreadsheets/create.mjs', 'a.csv', '--out', 'a.xlsx'],
       ['spreadsheets/create.mjs', 'b.csv', '--out', 'b.xlsx'],
       ['spreadsheets/create.mjs', 'c.csv', '--out', 'c.xlsx'],
       ['spreadsheets/create.mjs', 'd.csv', '--out', 'd.xlsx'],
+      ['spreadsheets/create.mjs', 'e.csv', '--out', 'e.xlsx'],
     ],
-    look: async () => (await Promise.all(['a', 'b', 'c', 'd'].map((name) => sheet(`${name}.xlsx`)))).flat(),
+    look: async () =>
+      (await Promise.all(['a', 'b', 'c', 'd', 'e'].map((name) => sheet(`${name}.xlsx`)))).flat(),
     expected: [
       ['Monat', 'Umsatz'],
       ['Jan', '1250'],
@@ -327,6 +330,8 @@ testCases([
       ['03.01.2026', 'Stuhl', '1,250.00 €'],
       ['Name'],
       ['x', '1.659'],
+      ['Posten', 'Budget'],
+      ['Reise', '12,000.00 €'],
     ],
   },
   {
@@ -489,13 +494,13 @@ testCases([
   },
   {
     name: 'what people write in short is read as they mean it',
-    files: { 'a.csv': 'size,born\n0.125 kg,5.5.99\n1.8m,5.5.35\n$1.8m,\n1.250 kg,\n45 mn,\n' },
+    files: { 'a.csv': 'size,born\n0.125 kg,5.5.50\n1.8m,5.5.35\n$1.8m,\n1.250 kg,\n45 mn,\n' },
     commands: [],
     look: async () =>
       (await use(['data-analysis/query.mjs', 'SELECT num(size), day(born) FROM a', 'a.csv'])).match(
         /[\d.-]+\d/g,
       ),
-    expected: ['0.125', '1999-05-05', '1.8', '2035-05-05', '1800000', '1.25', '45'],
+    expected: ['0.125', '1950-05-05', '1.8', '2035-05-05', '1800000', '1.25', '45'],
   },
 ])
 

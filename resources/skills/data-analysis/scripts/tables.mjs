@@ -233,7 +233,7 @@ function toDay(value, order = 'dmy') {
   const [year, month, day] =
     one > 31 ? [one, two, three] : order === 'mdy' ? [three, one, two] : [three, two, one]
   if (month < 1 || month > 12 || day < 1 || day > 31) return null
-  const latest = new Date().getFullYear() + 30
+  const latest = new Date().getFullYear() + 10
   const full = year < 100 ? latest - ((latest - year) % 100) : year
   return `${full}-${String(month).padStart(2, '0')}-${String(day).padStart(2, '0')}`
 }

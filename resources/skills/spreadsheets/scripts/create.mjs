@@ -55,7 +55,13 @@ function toSheet(source, text) {
   const rows = written.map((row) => row.map((text, column) => (units[column] ? readUnit(text).figure : text)))
   const decimalOf = findDecimals(rows, separator)
   const isMoney = (column) => units[column] && units[column].format !== 'percent'
-  const decimals = columns.map((column) => decimalOf(column, isMoney(column)))
+  // Whether "12.000 €" is twelve thousand: its column has no comma, and files with ";" are made where a point stands between
+  // thousands.
+  const isWhole = (column) =>
+    separator === ';' && isMoney(column) && !rows.some((row) => /,/.test(row[column]))
+  const decimals = columns.map(
+    (column) => decimalOf(column, isMoney(column)) ?? (isWhole(column) ? ',' : undefined),
+  )
   const unread = columns.map((column) =>
     rows.map((row) => row[column]).filter((text) => text && readFigure(text, decimals[column]) === undefined),
   )
