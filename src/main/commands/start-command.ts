@@ -1,7 +1,10 @@
+import { isUtf8 } from 'node:buffer'
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { constants } from 'node:os'
+import type { Readable } from 'node:stream'
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
+import { isChinese } from '../../../resources/skills-shared/old-chinese.mjs'
 import { endCommands } from './end-commands.ts'
 import { forgetEndedCommands, guardCommand } from './guard.ts'
 import { markCommand } from './marks.ts'
@@ -71,6 +74,7 @@ export function startCommand(line: string, { cwd, env: environment, stdin }: Com
   })
   if (child.pid) guardCommand(child.pid)
   for (const stream of [child.stdout, child.stderr]) {
+    if (stream && isWindows) turnIntoUtf8(stream)
     // Characters that are split between two pieces arrive whole. What nobody reads is thrown away, or the
     // command would get stuck.
     stream?.setEncoding('utf8').resume()
@@ -96,6 +100,43 @@ export function startCommand(line: string, { cwd, env: environment, stdin }: Com
     if (child.pid && canBeFound) await endCommands({ leaders: [child.pid], mark, sparesWindows }, grace)
   }
   return { child, ended, end }
+}
+
+/** On a Chinese Windows, Java and older programs print in the encoding from before Unicode. */
+function turnIntoUtf8(stream: Readable): void {
+  const push = stream.push.bind(stream)
+  let cut = Buffer.alloc(0)
+  stream.push = (piece: Buffer | null) => {
+    if (!piece) {
+      if (cut.length) push(cut)
+      return push(null)
+    }
+    const bytes = Buffer.concat([cut, piece])
+    const end = bytes.length - countCut(bytes.subarray(bytes.lastIndexOf('\n') + 1))
+    cut = bytes.subarray(end)
+    return push(toUtf8(bytes.subarray(0, end)))
+  }
+}
+
+/** How many bytes at the end begin a letter that goes on in the next piece. */
+function countCut(bytes: Buffer): number {
+  const cuts = [0, 1, 2, 3].filter((cut) => bytes.subarray(-cut || bytes.length).every((byte) => byte > 0x7f))
+  const find = (isText: (bytes: Buffer) => boolean) =>
+    cuts.find((cut) => isText(bytes.subarray(0, bytes.length - cut)))
+  return find(isUtf8) ?? find(isChinese) ?? 0
+}
+
+/** Looks at each line by itself, since some programs of a command may print UTF-8, and others not. */
+function toUtf8(bytes: Buffer): Buffer {
+  if (isUtf8(bytes)) return bytes
+  const lines = bytes.toString('latin1').split('\n')
+  const isOld = (line: string) => !isUtf8(Buffer.from(line, 'latin1'))
+  const old = Buffer.from(lines.filter(isOld).join('\n'), 'latin1')
+  if (!isChinese(old)) return bytes
+  const read = new TextDecoder('gb18030').decode(old).split('\n')
+  return Buffer.from(
+    lines.map((line) => (isOld(line) ? read.shift() : Buffer.from(line, 'latin1').toString())).join('\n'),
+  )
 }
 
 export function isRunning({ exitCode, signalCode }: FollowedProcess): boolean {

@@ -59,6 +59,11 @@ test.each([
     { exitCode: 0, stdout: 'N\bNA\bA', stderr: '' },
   ],
   [
+    'a text that begins in the middle of a letter',
+    `printf 'n’a pas été trouvé' | tail -c 20`,
+    { exitCode: 0, stdout: '\ufffda pas été trouvé', stderr: '' },
+  ],
+  [
     'a notice for anything else',
     `printf 'aaaaaaaa\\001'; head -c 60000 /dev/zero`,
     { exitCode: 0, stdout: '[Binary or non-text output, 60009 bytes — content omitted]', stderr: '' },
@@ -81,6 +86,11 @@ testOnWindows.each([
     'with a quoted text of several lines is refused as a whole',
     'git commit -m "Tidy up\n\ndel /q *.log"',
     NOT_RUN,
+  ],
+  [
+    'may print Chinese in the old encoding, in pieces and beside other lines',
+    `"${process.execPath}" -e "for (const [at, hex] of ['e4b8', 'ad0ab4edce', 'f30a'].entries()) setTimeout(() => process.stdout.write(Buffer.from(hex, 'hex')), at * 100)"`,
+    { exitCode: 0, stdout: '中\n错误\n' },
   ],
 ])('on Windows a command %s', async (_name, command, result) => {
   expect(await app.invoke('ShellService.execCommand', { command })).toMatchObject(result)
