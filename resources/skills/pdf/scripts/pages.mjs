@@ -49,23 +49,49 @@ run(
   },
 )
 
+/** The longest that the script may run: a little less than the time that agents' commands get. */
+const LONGEST_MS = 540_000
+
 /** The browser does not say when a page of a document is drawn: until then its middle is as dark as its edge. */
 async function drawPage(page, bytes, { width, height }) {
   const size = { width: width + 12, height: height + 12, deviceScaleFactor: 1, mobile: false }
   await page.ask('Emulation.setDeviceMetricsOverride', size)
   await page.open(`${page.serveBytes(bytes, '.pdf')}#toolbar=0&navpanes=0&view=Fit`)
   const capture = async () => (await page.ask('Page.captureScreenshot', { format: 'png' })).data
+  let picture = await waitUntilStill(capture)
+  while (await page.evaluate(isPlain, picture)) {
+    if (performance.now() > LONGEST_MS)
+      throw new Refusal('The browser has not drawn the page. Try again when this computer has less to do.')
+    picture = await waitUntilStill(capture)
+  }
+  await page.open('about:blank')
+  return Buffer.from(await page.evaluate(trim, picture, BACKGROUND), 'base64')
+}
+
+async function waitUntilStill(capture) {
   const start = Date.now()
   let last = await capture()
-  const empty = last
+  const first = last
   while (Date.now() - start < 20_000) {
     await wait(150)
     const next = await capture()
-    if (next === last && (next !== empty || Date.now() - start > 6000)) break
+    if (next === last && (next !== first || Date.now() - start > 6000)) break
     last = next
   }
-  await page.open('about:blank')
-  return Buffer.from(await page.evaluate(trim, last, BACKGROUND), 'base64')
+  return last
+}
+
+/**
+ * Runs in the browser: whether a picture has a single colour. That of a drawn page never has, since the page's edge shows.
+ */
+async function isPlain(data) {
+  const picture = new Image()
+  picture.src = `data:image/png;base64,${data}`
+  await picture.decode()
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
+  context.drawImage(picture, 0, 0)
+  const pixels = new Uint32Array(context.getImageData(0, 0, picture.width, picture.height).data.buffer)
+  return pixels.every((pixel) => pixel === pixels[0])
 }
 
 /** Runs in the browser: cuts off the edge around the page. */
