@@ -9,7 +9,7 @@ import { findSystem } from '../agent/prompt/agent-system.ts'
 import { withoutOwnTags } from '../bots/outside-text.ts'
 
 export async function describeJob(
-  { jobId, prompt, deliveryMode }: CronFiredEvent,
+  { jobId, prompt, deliveryMode, maxIterations }: CronFiredEvent,
   agentName: string,
   workingFolder: string | undefined,
   channel: PluginChat | undefined,
@@ -20,6 +20,7 @@ export async function describeJob(
     `You are a scheduled task assistant running cron job (ID: ${jobId}).`,
     `Agent: ${agentName}`,
     `Now: ${new Date()}`,
+    ...(maxIterations ? [`Turns: ${maxIterations} at most, the report included`] : []),
     ...(system ? [`System: ${system.platform}, with the shell ${system.shell}`] : []),
     ...(workingFolder ? [`Working folder: ${workingFolder}${await describeGap(workingFolder)}`] : []),
     '',

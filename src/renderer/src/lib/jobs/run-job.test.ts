@@ -124,7 +124,8 @@ test('what somebody asks for in words is made, comes at its time, and its result
   expect(readConversation(request).system).toContain('You carry out a scheduled job')
   const system = await parts.ipcClient.invoke('ShellService.describeSystem', {})
   const known = system.error === undefined ? `${system.platform}, with the shell ${system.shell}` : ''
-  for (const fact of [known, page.app.home]) expect(JSON.stringify(request.body)).toContain(inJson(fact))
+  for (const fact of [known, page.app.home, 'Turns: 15 at most'])
+    expect(JSON.stringify(request.body)).toContain(inJson(fact))
   expect(toolsOf(request)).toContain('Notify')
   expect(toolsOf(request)).not.toContain('AskUserQuestion')
   await soon(() => expect(parts.useCronStore.getState()).toMatchObject({ jobs: [{}], executions: {} }))

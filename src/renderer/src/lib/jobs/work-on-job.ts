@@ -88,17 +88,18 @@ async function work(
   const follow = followRun(jobId, (error) => explainFailure(error, provider))
   const { approve, refused, ...reading } = answerForUser(job)
   const keep = keepOutput(runId)
+  const maxIterations = leastOf(limits.maxIterations, job.maxIterations || agent.maxIterations)
   let cause: unknown
   let tokens = 0
   let isOver = false
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
-    messages: [await describeJob(job, agentId, place.workingFolder, channel)],
+    messages: [await describeJob({ ...job, maxIterations }, agentId, place.workingFolder, channel)],
     config: {
       ...limits,
       provider: { ...provider, systemPrompt: await instruct(provider, place) },
       signal,
       tools: selectTools(agent, job, maker),
-      maxIterations: leastOf(limits.maxIterations, job.maxIterations || agent.maxIterations),
+      maxIterations,
       isOver() {
         isOver = context.bot !== undefined && tokens > MOST_TOKENS
         return isOver
