@@ -7,8 +7,8 @@ import { ToneBox } from '../ui/ToneBox.tsx'
 export function JobResult({ content }: Pick<UnifiedMessage, 'content'>) {
   const text = textsOf(content).join('\n')
   const [, heading, body = text] = /^<system-reminder>\n(.*?)\n<\/system-reminder>\s*(.*)$/s.exec(text) ?? []
-  // How it went, the text itself tells its readers.
-  const name = /"(.*)"/.exec(heading ?? '')?.[1]
+  // Only the job's name is taken from the heading, since the text itself tells how the job went.
+  const name = /["「](.*)["」]/.exec(heading ?? '')?.[1]
   return (
     <ToneBox tone="agent" mark={<Clock aria-hidden />} title={name ?? heading}>
       <MarkdownContent text={body} />
