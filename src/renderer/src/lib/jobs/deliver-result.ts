@@ -132,13 +132,17 @@ async function keepUnsent(
 /** Whether the application was closed when it was due. */
 const isLate = ({ error }: CronRun) => error === MISSED || error === CUT_OFF
 
-/** The chat reads nothing of what is wrong at its owner's, and in any case what it was promised. */
-function describeForChat({ prompt }: CronFiredEvent, { run, output }: Told): string {
+/**
+ * What the chat reads of a result: nothing of what is wrong on the owner's side, and nothing that was written for the agent.
+ */
+function describeForChat({ madeBy }: CronFiredEvent, { run, output }: Told): string {
   if (run.status === 'error') return [output, CANNOT_ANSWER].filter(Boolean).join('\n\n')
-  if (!isLate(run)) return tellResult(run, output)
-  // Written so, a time is read the same everywhere.
+  // How the owner's own job went, such as what it was not allowed to do, is for him alone.
+  if (!isLate(run)) return tellResult(madeBy === 'chat' ? run : {}, output)
+  // In the Swedish form, such as "2026-12-31 09:00", a time is read the same everywhere.
   const time = new Date(run.startedAt).toLocaleString('sv', { dateStyle: 'short', timeStyle: 'short' })
-  return `⚠️ 未能按时完成，原定时间：${time}。\nThis could not be done in time. It was due ${time}.\n\n${output || prompt}`
+  const late = `⚠️ 未能按时完成，原定时间：${time}。\nThis could not be done in time. It was due ${time}.`
+  return [late, output].filter(Boolean).join('\n\n')
 }
 
 async function addToConversation(job: CronFiredEvent, result: Result): Promise<void> {
