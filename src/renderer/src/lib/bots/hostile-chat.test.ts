@@ -589,13 +589,16 @@ test('what a job has for a chat is told to the bot’s owner while the bot is st
   await ask('LS', {})
   await stopPlugin(pluginId)
   page.model.setScript(() => [{ text: 'The contract!' }])
+  const unsent = 'This could not be sent to its chat:\n\nThe contract!'
   const expects = (reason: string) => {
     const line = { 'Feishu Bot cannot answer': expect.stringContaining(reason) }
-    return page.soon(() => expect(told()).toEqual({ Report: 'The contract!', ...line }))
+    return page.soon(() => expect(told()).toEqual({ Report: unsent, ...line }))
   }
   await add('Report', 'owner')
   await add('Reminder', 'chat')
   await expects('stopped')
+  const report = useNotifyStore.getState().items.find(({ title }) => title === 'Report')
+  expect(report?.type).toBe('warning')
   await page.configure(pluginId, { enabled: false })
   await add('Late', 'chat')
   await expects('switched off')

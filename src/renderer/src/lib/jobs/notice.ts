@@ -50,7 +50,7 @@ export function showResult(job: CronFiredEvent, { run, output, notice }: Told, o
   const { title, body, type } = notice ?? {
     title: job.name,
     body: describe(job, run, output),
-    type: typeOf(run),
+    type: isUnsent(job, run) ? 'warning' : typeOf(run),
   }
   const isMissed = run.error === MISSED
   const isMarkdown = notice !== undefined || run.status === 'success' || output !== ''
@@ -80,12 +80,17 @@ const runNow = (jobId: string) => ({
 const typeOf = ({ status, error }: CronRun): NotifyType =>
   status === 'error' ? 'error' : error ? 'warning' : 'success'
 
-function describe({ prompt }: CronFiredEvent, run: CronRun, output: string): string {
+/** What is meant for a chat stands in a notice only when it has not arrived there. */
+const isUnsent = ({ pluginChatId }: CronFiredEvent, { status }: CronRun) =>
+  Boolean(pluginChatId) && status === 'success'
+
+function describe(job: CronFiredEvent, run: CronRun, output: string): string {
   const text = shortenText(output, LONGEST_TEXT)
+  if (isUnsent(job, run)) return `${texts.t('lost.unsent', { ns: 'jobs' })}\n\n${tellResult(run, text)}`
   if (run.error !== MISSED && run.error !== CUT_OFF) return tellResult(run, text)
   const time = new Date(run.startedAt).toLocaleString(texts.language)
   const reason = texts.t(run.error === MISSED ? 'lost.missed' : 'lost.cutOff', { ns: 'jobs', time })
-  return `${reason}\n\n${text || prompt}`
+  return `${reason}\n\n${text || job.prompt}`
 }
 
 /** The notice of its agent gets the way to what else there is. Answers whether it is still there. */

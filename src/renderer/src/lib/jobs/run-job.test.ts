@@ -235,13 +235,18 @@ test('a notice from a conversation is also seen by whoever has left the window',
   await soon(() => expect(shown).toContainEqual(['Built', 'No errors']))
 })
 
-test('a notice for a chat that is stopped on its way there shows nowhere else', async () => {
+test('a notice for a chat that cannot be reached says so, and one that is stopped on its way there shows nowhere', async () => {
   const { toolRegistry } = await import('../agent/tool-registry.ts')
   const deliversTo = { pluginId: 'bot', chatId: 'oc_1' }
-  const context = { ipc: parts.ipcClient, signal: AbortSignal.abort(), deliversTo }
-  const { failure } = await toolRegistry.execute('Notify', { title: 'Mail', body: 'Three' }, context)
-  expect(failure).toBeDefined()
+  const send = (signal: AbortSignal) => {
+    const context = { ipc: parts.ipcClient, signal, deliversTo }
+    return toolRegistry.execute('Notify', { title: 'Mail', body: 'Three', type: 'success' }, context)
+  }
+  expect((await send(AbortSignal.abort())).failure).toBeDefined()
   expect(notices()).toEqual([])
+  expect((await send(new AbortController().signal)).failure).toBeUndefined()
+  const body = 'This could not be sent to its chat:\n\nThree'
+  await soon(() => expect(notices()).toEqual([['Mail', body, 'warning']]))
 })
 
 test('an agent hears that its folder is gone, and does what needs none', async () => {

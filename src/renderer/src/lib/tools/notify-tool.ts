@@ -1,6 +1,7 @@
 /** Puts a short notice before the user. For a scheduled job it is the way to deliver its result. */
 
 import { keyOfChat } from '#shared/bot-chats.ts'
+import { texts } from '../../locales/texts.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
@@ -79,13 +80,15 @@ Notification types control the visual style:
       tellOfChat(bot.id, context.sessionId, DEFAULT_DURATION_MS)
       return JSON.stringify(PERHAPS_SEEN)
     }
-    const toast = { title, body, isMarkdown: true, type, duration: readDuration(input.duration), ...stays }
+    const notice = deliversTo
+      ? { title, body: `${texts.t('lost.unsent', { ns: 'jobs' })}\n\n${body}`, type: 'warning' }
+      : { title, body, type }
+    const toast = { ...notice, isMarkdown: true, duration: readDuration(input.duration), ...stays }
     const { error } = await ipc.invoke('NotifyService.showNotification', toast)
     if (error !== undefined) throw new Error(error)
     // Whoever wanted to be told has left the window for something else.
     void tellOutside(title, body)
     // Only what was shown counts as delivered.
-    const notice = { title, body, type }
     if (sharedState)
       Object.assign(sharedState, { deliveryUsed: true, notice, delivered: `${title}\n${body}` })
     return JSON.stringify({ success: true, title, body: body.slice(0, 200) })

@@ -95,5 +95,6 @@ export const enJobs = {
   lost: {
     missed: 'It was due {{time}}, while Zenthari was closed:',
     cutOff: 'It was due {{time}}, and was cut off when Zenthari closed:',
+    unsent: 'This could not be sent to its chat:',
   },
 }

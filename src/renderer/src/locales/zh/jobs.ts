@@ -95,5 +95,6 @@ export const zhJobs: typeof enJobs = {
   lost: {
     missed: '原定于 {{time}} 执行，但当时 Zenthari 已关闭：',
     cutOff: '原定于 {{time}} 执行，但在 Zenthari 关闭时中断：',
+    unsent: '以下内容未能发送到聊天：',
   },
 }
