@@ -273,29 +273,42 @@ test('what was due while the application was closed is told, and periods go on w
   ])
 })
 
-test('of a job that is missed day after day, only the last time is told, and in a chat the first', async () => {
+test('each morning it is told what was missed of all that comes once a day or less often, and in a chat what comes once', async () => {
+  // Two nights later, clocks are put forward.
+  vi.setSystemTime('2027-03-26T12:00:00Z')
   let page = await host.openPage()
-  const schedule = { kind: 'cron' as const, expr: '0 8 * * *' }
-  const jobId = await page.add({ schedule })
-  const ofChat = await page.add({ schedule, madeBy: 'chat' })
-  await page.add({ schedule, madeBy: 'chat', deliveryMode: 'none' })
-  for (const day of ['02', '03', '04', '05']) {
+  const cron = (expr: string) => ({ kind: 'cron' as const, expr, tz: 'Europe/Berlin' })
+  const schedules: [string, NewCronJob['schedule'], deleteAfterRun?: boolean][] = [
+    ['each day', cron('0 8 * * *')],
+    ['on weekdays', cron('30 8 * * 1-5')],
+    ['in 24 hours', { kind: 'every', every: DAY }],
+    ['twice on weekdays', cron('0 8,17 * * 1-5')],
+    ['each hour', cron('0 * * * *')],
+    ['in 12 hours', { kind: 'every', every: DAY / 2 }],
+    ['once', { kind: 'at', at: Date.parse('2027-03-28T05:00:00Z') }],
+    ['the next time', cron('0 8,17 29 3 *'), true],
+  ]
+  for (const madeBy of ['owner', 'chat'] as const)
+    for (const [name, schedule, deleteAfterRun = false] of schedules)
+      await page.add({ name: `${madeBy}: ${name}`, schedule, madeBy, deleteAfterRun })
+  // These days are a Saturday, a Sunday and a Monday. Nobody closes a notice, and only the last time of each job is told.
+  const missed: string[][] = []
+  for (const day of ['27', '28', '29']) {
     page.close()
     await host.stop()
-    vi.setSystemTime(`2026-12-${day}T08:30:00Z`)
+    vi.setSystemTime(`2027-03-${day}T12:30:00Z`)
     host = await startHost()
     page = await host.openPage()
-    const startedAt = Date.parse(`2026-12-${day}T08:00:00Z`)
-    const missed = (jobId: string) => expect.objectContaining({ jobId, startedAt, error: MISSED })
-    const told = page.results.map(({ run }) => run)
-    // On the first day, the chat's platform was away.
-    expect(told).toHaveLength(day < '04' ? 2 : 1)
-    expect(told).toEqual(expect.arrayContaining([missed(jobId), ...(day < '04' ? [missed(ofChat)] : [])]))
-    const runId = told.find((run) => run.jobId === ofChat)?.id
-    if (runId && day === '03')
-      await page.invoke('CronScheduler.noteResult', { jobId: ofChat, runId, what: 'arrived' })
+    missed.push(page.results.map(({ job }) => job.name).sort())
   }
-  expect(listRuns(-1, jobId)).toHaveLength(4)
+  expect(missed).toEqual([
+    ['owner: each day', 'owner: in 24 hours'],
+    ['chat: once', 'owner: each day', 'owner: in 24 hours', 'owner: once'],
+    [
+      ...['chat: once', 'chat: the next time', 'owner: each day', 'owner: in 24 hours'],
+      ...['owner: on weekdays', 'owner: once', 'owner: the next time'],
+    ],
+  ])
 })
 
 test('a job that fires before the page listens waits for it, and one that ran in an earlier page is free again', async () => {

@@ -37,6 +37,16 @@ export function timesOf(job: PlannedJob): Times {
   }
 }
 
+/** A day has only 23 hours when clocks are put forward. */
+const SHORTEST_DAY_MS = 23 * HOUR_MS
+
+/** Whether the job has no other time within a day of this one. */
+export function isAloneInDay(job: PlannedJob, time: number): boolean {
+  const { next } = timesOf(job)
+  const following = next(time) ?? Infinity
+  return next(time - SHORTEST_DAY_MS) === time && following - time >= SHORTEST_DAY_MS
+}
+
 const hourAfter = (time: number) => (Math.floor(time / HOUR_MS) + 1) * HOUR_MS
 
 function readTimes(job: PlannedJob): Times {

@@ -17,7 +17,7 @@ import { storeChange, tryToStore } from '../db/changes.ts'
 import { survivingDamage } from '../db/database.ts'
 import type { StoredJob } from '../db/jobs.ts'
 import * as store from '../db/jobs.ts'
-import { GRACE_MS, timesOf } from './schedule.ts'
+import { GRACE_MS, isAloneInDay, timesOf } from './schedule.ts'
 
 const LONGEST_WAIT_MS = 30_000
 /** So much behind its time, the machine has slept, and then the network needs a moment. */
@@ -131,15 +131,16 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     }
   }
 
-  const noteMissed = ({ id: jobId, madeBy, deliveryMode }: StoredJob, dueAt: number) => {
+  const noteMissed = (job: StoredJob, dueAt: number) => {
+    const { id: jobId, kind, madeBy, deliveryMode, deleteAfterRun } = job
     missed.set(jobId, dueAt)
-    const [latest] = store.listRuns(1, jobId)
-    // An earlier start has told it.
-    if (latest?.startedAt === dueAt) return
-    // On a machine that is off each night, people of a chat would hear of it each morning.
-    const isKnown = latest?.error === MISSED && !store.findRun(latest.id)?.result
-    // Who wants to hear of news alone has not missed any.
-    const isNews = madeBy !== 'chat' || (!isKnown && deliveryMode !== 'none')
+    // This missed time was reported after an earlier start of the application.
+    if (store.listRuns(1, jobId)[0]?.startedAt === dueAt) return
+    // On a machine that is off each night, an hourly job is missed each time, so only jobs that come once a day or less
+    // often are told of. People of a chat wait only for one-time jobs, unless they want to hear of news alone.
+    const comesOnce = kind === 'at' || deleteAfterRun
+    const isNews =
+      madeBy === 'chat' ? comesOnce && deliveryMode !== 'none' : comesOnce || isAloneInDay(job, dueAt)
     const run = { ...missedRun(jobId, dueAt), ...(isNews && { result: 'unread' as const }) }
     const put = () => {
       store.forgetMissed(jobId)

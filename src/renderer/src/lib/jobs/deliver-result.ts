@@ -103,8 +103,9 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Told
   }
   const note = (what: 'arrived' | 'lost' | 'shown') => noteResult({ jobId: job.jobId, runId: run.id, what })
   if (job.madeBy === 'chat')
-    return note(failure === undefined ? 'arrived' : await keepUnsent(job, run, text, failure))
-  // The owner hears of his own where the chat does not, or reads no more than that it has failed.
+    return note(failure === undefined ? 'arrived' : await keepUnsent(job, text, failure))
+  // The owner gets a notice when the result did not reach the chat, and when the chat reads no more than that the job has
+  // failed.
   const isShown = failure !== undefined || run.status === 'error'
   if (isShown) showResult(job, result)
   return note(isShown ? 'shown' : 'arrived')
@@ -112,15 +113,12 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Told
 
 /** What people have planned in a chat is no word for a notice: it stays in their conversation. */
 async function keepUnsent(
-  { pluginId = '', sessionId, isAwaited }: CronFiredEvent,
-  run: CronRun,
+  { pluginId = '', sessionId }: CronFiredEvent,
   text: string,
   failure: unknown,
 ): Promise<'arrived' | 'lost'> {
   const { status = 'stopped' } = usePluginStore.getState().pluginStatuses[pluginId] ?? {}
   const isRunning = status === 'running'
-  // It comes again, and nobody expects anything of a bot that rests.
-  if (run.error === MISSED && !isAwaited && !isRunning) return 'arrived'
   if (sessionId) await noteSaid(sessionId, text, { reason: errorMessage(failure) })
   // Whoever has blocked the bot is no news for its owner.
   if (isRunning) return 'lost'
