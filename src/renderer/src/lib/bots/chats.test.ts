@@ -87,13 +87,17 @@ test('in a group the bot is silent when a message is not for it', async () => {
   await shows('At 9.')
 })
 
-test.each([
-  ['PluginGetGroupMessages', { chat_id: 'oc_1' }],
-  ['FeishuListChatMembers', { chat_id: 'oc_1' }],
-  ['FeishuBitableGetRecords', { app_token: 'a', table_id: 't' }],
+test.each<[string, place: object, ...asked: string[]]>([
+  ['PluginGetGroupMessages', { chat_id: 'oc_1' }, 'echo mine', 'echo theirs'],
+  ['FeishuBitableGetRecords', { app_token: 'bitable_1', table_id: 'tbl' }, 'echo mine', 'echo theirs'],
+  // A call that has failed, and the names of groups, people and tables, bring no words that an agent would follow.
+  ['FeishuBitableGetRecords', { app_token: 'unknown', table_id: 'tbl' }, 'echo mine'],
+  ['PluginGetGroupMessages', {}, 'echo mine'],
+  ['FeishuBitableListApps', {}, 'echo mine'],
+  ['FeishuListChatMembers', { chat_id: 'oc_1' }, 'echo mine'],
 ])(
-  'once an agent has read strangers with %s, a yes to one command is none to the next',
-  async (tool, place) => {
+  'after %s %j, its user is asked about each command only if strangers were read',
+  async (tool, place, ...expected) => {
     const { sendMessage, useAgentStore, useChatStore } = page.parts
     const id = useChatStore.getState().createSession('tavrin')
     page.parts.useSettingsStore.getState().updateSettings({ autoApprove: false })
@@ -102,7 +106,7 @@ test.each([
     page.model.setScript([[run('echo mine')], [read], [run('echo theirs')], [{ text: 'Done.' }]])
     await sendMessage('Look at the group', [], undefined, id)
     const pending = () => useAgentStore.getState().sessionToolCallsCache[id]?.pending[0]
-    for (const command of ['echo mine', 'echo theirs']) {
+    for (const command of expected) {
       await page.soon(() => expect(pending()).toMatchObject({ input: { command } }))
       useAgentStore.getState().resolveApproval(pending()?.id ?? '', true, id)
     }

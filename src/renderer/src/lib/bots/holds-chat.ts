@@ -12,8 +12,13 @@ export function holdsChat(sessionId = ''): boolean {
   if (!session) return false
   const { pluginId, messages } = session
   const isCopied = messages.some(({ source }) => source === 'bot')
-  // Earlier versions have noted it nowhere else.
-  const calls = messages.flatMap(blocksOf).filter((block) => block.type === 'tool_use')
-  const hasRead = session.holdsChat || calls.some(({ name }) => toolRegistry.get(name)?.readsChat)
+  // Earlier versions have not noted in the session what was read, so its calls tell it. A call that has failed brought no
+  // words.
+  const blocks = messages.flatMap(blocksOf)
+  const hasFailed = (id: string) =>
+    blocks.some((block) => block.type === 'tool_result' && block.toolUseId === id && block.isError)
+  const calls = blocks.filter((block) => block.type === 'tool_use')
+  const reading = calls.filter(({ name }) => toolRegistry.get(name)?.readsChat)
+  const hasRead = session.holdsChat || reading.some(({ id }) => !hasFailed(id))
   return pluginId !== undefined || isCopied || hasRead
 }

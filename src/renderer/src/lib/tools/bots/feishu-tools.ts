@@ -1,6 +1,7 @@
 /** What only Feishu offers: files, mentions, urgent notices and tables. */
 import type { OrFailed } from '#shared/answers.ts'
 import { listOf } from '../../../base/api/wire-json.ts'
+import { orThrow } from '../../../base/ipc/or-failed.ts'
 import { countPassedOn } from '../chat-allowance.ts'
 import { readNumber, text } from '../define-tool.ts'
 import { checkRealPath, needsReadApproval } from '../file-reach.ts'
@@ -63,7 +64,7 @@ const RECORDS = {
   description: 'Records payload array',
 }
 
-interface TableTool extends Pick<PluginTool, 'name' | 'description' | 'does'> {
+interface TableTool extends Pick<PluginTool, 'name' | 'description' | 'does' | 'givesNames'> {
   properties?: Record<string, object>
   optional?: Record<string, object>
   ask(
@@ -149,6 +150,7 @@ export const FEISHU_TOOLS = [
       },
     },
     required: ['plugin_id'],
+    givesNames: true,
     forStrangers: inOwnChat,
     run(input, context, pluginId) {
       const [pageToken, memberIdType] = [readText(input.page_token), readText(input.member_id_type)]
@@ -217,12 +219,14 @@ export const FEISHU_TOOLS = [
     name: 'FeishuBitableListApps',
     description:
       'List the Feishu Bitable apps in the plugin\'s own space. Those that were shared with it are missing there: the app token of such a one stands in its address, behind "/base/".',
+    givesNames: true,
     ask: ({ ipc, signal }, { pluginId }) =>
       ipc.invoke('PluginHost.listFeishuBitableApps', { pluginId }, signal),
   }),
   defineTableTool({
     name: 'FeishuBitableListTables',
     description: 'List tables in a Feishu Bitable app.',
+    givesNames: true,
     properties: APP,
     ask: ({ ipc, signal }, { pluginId, appToken }) =>
       ipc.invoke('PluginHost.listFeishuBitableTables', { pluginId, appToken }, signal),
@@ -230,6 +234,7 @@ export const FEISHU_TOOLS = [
   defineTableTool({
     name: 'FeishuBitableListFields',
     description: 'List fields for a Feishu Bitable table.',
+    givesNames: true,
     properties: TABLE,
     ask: ({ ipc, signal }, table) => ipc.invoke('PluginHost.listFeishuBitableFields', table, signal),
   }),
@@ -242,7 +247,7 @@ export const FEISHU_TOOLS = [
       page_size: { type: 'number', description: 'Page size (default 50)' },
       page_token: text('Page token for pagination'),
     },
-    ask({ ipc, signal }, table, input) {
+    async ask({ ipc, signal }, table, input) {
       const [filter, pageToken] = [readText(input.filter), readText(input.page_token)]
       const pageSize = readNumber(input.page_size)
       const page = {
@@ -250,7 +255,9 @@ export const FEISHU_TOOLS = [
         ...(pageSize && { pageSize }),
         ...(pageToken && { pageToken }),
       }
-      return ipc.invoke('PluginHost.getFeishuBitableRecords', { ...table, ...page }, signal)
+      const request = { ...table, ...page }
+      // A failure is thrown, since a returned result would count as words of strangers.
+      return orThrow(await ipc.invoke('PluginHost.getFeishuBitableRecords', request, signal))
     },
   }),
   defineTableTool({

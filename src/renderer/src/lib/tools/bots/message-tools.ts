@@ -106,7 +106,8 @@ export const MESSAGE_TOOLS = [
     description: 'List all available groups/chats for a messaging plugin.',
     properties: { plugin_id: PLUGIN_ID },
     required: ['plugin_id'],
-    // Which other chats there are is nothing for those in one.
+    givesNames: true,
+    // People in one chat must not learn which others there are.
     forStrangers: 'never',
     run: (_input, context, pluginId) => act(pluginId, { action: 'listGroups' }, context),
   }),

@@ -12,6 +12,8 @@ export interface PluginTool {
   required: string[]
   /** Without it, the tool only reads there. Outside of a bot's own chat, its user is asked first. */
   does?: 'speak' | 'change'
+  /** The tool gives the names of groups, people or tables, and nothing that anybody has written there. */
+  givesNames?: boolean
   forStrangers: StrangersRule
   /** It sends files, which may take long on a slow line: the host ends what a chat waits for before that. */
   sendsFiles?: boolean
@@ -35,11 +37,12 @@ function countSent(bot: CallingBot): void {
 }
 
 export function definePluginTool(tool: PluginTool): ToolHandler {
-  const { name, description, properties, required, does, forStrangers, sendsFiles, run } = tool
+  const { name, description, properties, required, does, givesNames, forStrangers, sendsFiles, run } = tool
+  const readsChat = !does && !givesNames
   return {
     definition: { name, description, inputSchema: { type: 'object', properties, required } },
     ofBots: true,
-    readsChat: does === undefined,
+    readsChat,
     speaksInChat: does === 'speak',
     forStrangers,
     requiresApproval: () => does !== undefined,
@@ -65,8 +68,8 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
         throw limit.aborted && !signal.aborted ? new Error(TOO_LONG) : error
       })
       const answer = JSON.stringify(result)
-      if (!does) context.noteChat?.()
-      // What has changed something must not look as if it had failed.
+      if (readsChat) context.noteChat?.()
+      // Only results of reading may fail for their length: a change that was made must not look as if it had failed.
       return does ? answer : checkLength(answer, 'Ask for fewer at a time.')
     },
   }
