@@ -521,8 +521,8 @@ test('an owner who has shared the folder of a chat or of all gets his own, and k
   await startAgain()
   await soon(async () => expect(await find()).toEqual([first, second, app.home, second, bot]))
   const jobs = await app.invoke('CronScheduler.listJobs')
-  // The other one may keep up a price list for all chats.
-  expect(jobs).toMatchObject([{ workingFolder: second }, { workingFolder: bot }])
+  // Jobs keep their folders, where the files lie that they read and write, such as a price list for all chats.
+  expect(jobs).toMatchObject([{ workingFolder: inChat('2') }, { workingFolder: bot }])
 
   // Such as to put in order what all of them read.
   await app.invoke('DbService.updateSession', { id: 'first', patch: { workingFolder: bot } })

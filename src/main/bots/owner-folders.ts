@@ -2,8 +2,6 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { chatOfKey } from '#shared/bot-chats.ts'
-import { storeChange } from '../db/changes.ts'
-import { listJobs, updateJob } from '../db/jobs.ts'
 import { listBotSessions, listSessions } from '../db/sessions.ts'
 import { getBotFolder, getChatFolder, getOwnerFolder } from './bot-list.ts'
 import type { Conversations } from './conversations.ts'
@@ -20,17 +18,14 @@ export async function moveOwners(conversations: Conversations): Promise<void> {
     return chatId && !existsSync(workingFolder) ? { id, botId, chatId, workingFolder } : []
   })
   if (!chats.length) return
-  const [sessions, jobs] = [listSessions(), listJobs().filter(({ madeBy }) => madeBy !== 'chat')]
+  const sessions = listSessions()
   for (const { id, botId, chatId, workingFolder } of chats) {
     const chatFolder = getChatFolder(botId, chatId)
     const patch = { workingFolder }
     for (const { id: sessionId, working_folder: folder } of sessions)
       if (folder === chatFolder || (folder === getBotFolder(botId) && sessionId === id))
         await conversations.updateSession({ id: sessionId, patch })
-    // One in the folder of the bot may keep up what all chats read there, such as a price list.
-    for (const job of jobs)
-      if (job.workingFolder === chatFolder) await storeChange(() => updateJob(job.id, patch))
-    // What he chooses from now on, he keeps.
+    // Once this folder exists, the conversation is never moved again, whatever folder its owner chooses.
     await mkdir(workingFolder, { recursive: true })
   }
 }
