@@ -113,6 +113,15 @@ test('beside the files of a chat, its owner sees why an answer to him has failed
   const chats = page.getByRole('navigation', { name: 'Conversations' })
   await expect.poll(() => feishu.sent.at(-1)?.text).toContain('Noted')
   await chats.getByRole('button', { name: 'Orders' }).first().click()
+  await page.getByRole('tab', { name: 'Files' }).click()
+  const made = page.getByRole('tree', { name: 'oc_order', exact: true }).getByRole('treeitem')
+  await made.hover()
+  // The owner's agent works in another folder, so the file's whole path goes into the message.
+  await made.getByRole('button').click()
+  const field = page.getByRole('textbox').last()
+  await expect.poll(() => field.inputValue()).toMatch(/^\S+oc_order.order\.md$/)
+  await field.fill('')
+  await page.getByRole('tab', { name: 'Tasks' }).click()
   await page.getByRole('button', { name: 'order.md', exact: true }).last().click()
   await page.getByRole('complementary', { name: 'order.md' }).getByText('Five pounds of Assam').waitFor()
 

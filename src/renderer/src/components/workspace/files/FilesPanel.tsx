@@ -1,5 +1,6 @@
 import { FolderPlus } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { findChatBeside } from '../../../lib/bots/bot-folders.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { nameOf } from '../../dialogs/local-paths.ts'
 import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
@@ -18,6 +19,15 @@ export function FilesPanel() {
   // Without a name, a server gives the folder that one gets into there.
   const key = `${sshConnectionId}\n${folder}`
   if (sshConnectionId) return <ServerFolder key={key} root={folder || '.'} connectionId={sshConnectionId} />
+  // What a bot's agent has made for the people of its chat lies in a folder beside its owner's.
+  const chatFolder = findChatBeside(folder)
+  if (folder && chatFolder && chatFolder !== folder)
+    return (
+      <div className="flex h-full flex-col">
+        <FileTreePanel key={key} root={folder} />
+        <FileTreePanel key={chatFolder} root={chatFolder} />
+      </div>
+    )
   if (folder) return <FileTreePanel key={key} root={folder} />
   return <EmptyState icon={<FolderPlus aria-hidden />} title={t('fileTree.selectFolder')} />
 }

@@ -1,3 +1,4 @@
+import { isByChat } from '../../../lib/bots/bot-folders.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { useCopyText } from '../../ui/use-copy-text.ts'
 import type { EntryRow, FileTree } from './file-tree.ts'
@@ -10,7 +11,8 @@ export function useCopyPath(tree: FileTree, root: string, isBesideMessage: boole
 
   const copyPath = ({ path }: EntryRow) => {
     const [first] = tree.get(root)?.entries ?? []
-    const start = first ? first.path.length - first.name.length : 0
+    // A file of a bot's chat is named by its whole path, since the owner's agent works in the folder that is shown above.
+    const start = first && !isByChat(root) ? first.path.length - first.name.length : 0
     if (isBesideMessage) useUIStore.getState().setPendingInsertText(path.slice(start))
     return copy(path)
   }
