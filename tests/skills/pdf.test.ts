@@ -273,7 +273,10 @@ trailer <</Root 1 0 R /Info <</Title (Report)>> >>
 ])
 
 test('Chinese letters are letters on a machine without a font for them', async () => {
-  await writeFile(join(folder, 'fonts.conf'), '<fontconfig><dir>none</dir></fontconfig>')
+  // Without any font at all, one start in some hundreds of Chromium crashes. DejaVu, which Debian installs with it, has
+  // no Chinese letters.
+  const latin = '<fontconfig><dir>/usr/share/fonts/truetype/dejavu</dir></fontconfig>'
+  await writeFile(join(folder, 'fonts.conf'), latin)
   const env = { ...process.env, FONTCONFIG_FILE: join(folder, 'fonts.conf') }
   const pictures = []
   for (const letter of ['季', '李']) {
