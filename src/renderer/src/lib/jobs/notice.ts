@@ -84,9 +84,11 @@ const typeOf = ({ status, error }: CronRun): NotifyType =>
 const isUnsent = ({ pluginChatId }: CronFiredEvent, { status }: CronRun) =>
   Boolean(pluginChatId) && status === 'success'
 
+export const tellUnsent = (text: string) => `${texts.t('lost.unsent', { ns: 'jobs' })}\n\n${text}`
+
 function describe(job: CronFiredEvent, run: CronRun, output: string): string {
   const text = shortenText(output, LONGEST_TEXT)
-  if (isUnsent(job, run)) return `${texts.t('lost.unsent', { ns: 'jobs' })}\n\n${tellResult(run, text)}`
+  if (isUnsent(job, run)) return tellUnsent(tellResult(run, text))
   if (run.error !== MISSED && run.error !== CUT_OFF) return tellResult(run, text)
   const time = new Date(run.startedAt).toLocaleString(texts.language)
   const reason = texts.t(run.error === MISSED ? 'lost.missed' : 'lost.cutOff', { ns: 'jobs', time })

@@ -1,12 +1,11 @@
 /** Puts a short notice before the user. For a scheduled job it is the way to deliver its result. */
 
 import { keyOfChat } from '#shared/bot-chats.ts'
-import { texts } from '../../locales/texts.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
 import { tellOfChat } from '../bots/tell-owner.ts'
-import { noticeOf } from '../jobs/notice.ts'
+import { noticeOf, tellUnsent } from '../jobs/notice.ts'
 import { text } from './define-tool.ts'
 import type { ToolHandler } from './tool-types.ts'
 
@@ -80,9 +79,7 @@ Notification types control the visual style:
       tellOfChat(bot.id, context.sessionId, DEFAULT_DURATION_MS)
       return JSON.stringify(PERHAPS_SEEN)
     }
-    const notice = deliversTo
-      ? { title, body: `${texts.t('lost.unsent', { ns: 'jobs' })}\n\n${body}`, type: 'warning' }
-      : { title, body, type }
+    const notice = deliversTo ? { title, body: tellUnsent(body), type: 'warning' } : { title, body, type }
     const toast = { ...notice, isMarkdown: true, duration: readDuration(input.duration), ...stays }
     const { error } = await ipc.invoke('NotifyService.showNotification', toast)
     if (error !== undefined) throw new Error(error)
