@@ -21,6 +21,8 @@ const tab = (name: string | RegExp) => work.page.getByRole('tab', { name, exact:
 const row = (name: string) => work.page.getByRole('treeitem', { name, exact: true })
 /** What the terminal on screen shows. */
 const screen = () => work.page.locator('.xterm-rows:visible')
+/** The terminal takes the keyboard by itself, a moment after it shows. */
+const keyboard = () => work.page.locator('.xterm-helper-textarea:focus')
 const type = async (command: string) => {
   await work.page.keyboard.type(command)
   await work.page.keyboard.press('Enter')
@@ -66,8 +68,7 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await button('SSH Management').click()
   await button('Connect').click()
   await tab(/^Box/).waitFor()
-  await screen().waitFor()
-  // The keyboard is in it already.
+  await keyboard().waitFor()
   // Editors ask a terminal for its colours, and read the answer.
   const ask = String.raw`printf '\033]11;?\007'; IFS= read -rsd '\' answer`
   await type(`cd; PS1="> "; clear; yes . | head -400000; ${ask}; seq 200; echo "en"d`)
@@ -76,10 +77,14 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   // Pasted lines wait for Enter, also where one of them says that the paste is over.
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await type("bind 'set enable-bracketed-paste on'")
+  // The shell tells the terminal how to paste with its next prompt, ahead of what is typed there.
+  await page.keyboard.type('true;')
+  await screen().getByText('> true;').waitFor()
   await page.evaluate(() => navigator.clipboard.writeText('echo a\x1b[201~\ntouch pasted\n'))
   await page.keyboard.press('Control+Shift+V')
   await screen().getByText('touch pasted').waitFor()
-  await page.keyboard.press('Control+C')
+  // A shell that still draws the paste would miss Ctrl+C.
+  await page.keyboard.press('Control+U')
   await type('ls pasted; clear; seq 200; echo "en"d')
   await screen().getByText('end', { exact: true }).waitFor()
   expect(await readdir(server.home)).not.toContain('pasted')
@@ -155,7 +160,7 @@ test('a tab may be closed and its terminal opened again, with every line once; "
 
 test('a lost line is told below what was printed last, and a server with another key is asked about', async () => {
   const { page } = work
-  await screen().waitFor()
+  await keyboard().waitFor()
   await type('clear; echo "befor"e')
   await screen().getByText('before', { exact: true }).waitFor()
   // Its files would ask as well.
@@ -174,8 +179,7 @@ test('a lost line is told below what was printed last, and a server with another
   await question.getByRole('button', { name: 'Trust the new key' }).click()
   await page.getByRole('alert').waitFor({ state: 'detached' })
   await screen().getByText('before', { exact: true }).waitFor()
-  // It has the keyboard again.
-  await page.locator('.xterm-helper-textarea:focus').waitFor()
+  await keyboard().waitFor()
   await type('exit')
   await page.getByRole('heading', { name: /^All Servers/ }).waitFor()
 })
