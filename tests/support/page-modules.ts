@@ -52,6 +52,9 @@ export function openPage(address: string): void {
     removeEventListener: pageEvents.removeEventListener.bind(pageEvents),
     dispatchEvent: pageEvents.dispatchEvent.bind(pageEvents),
     WebSocket: PageWebSocket,
+    // Notices are taken away with the next frame.
+    requestAnimationFrame: setImmediate,
+    cancelAnimationFrame: clearImmediate,
   })
 }
 

@@ -4,8 +4,8 @@ import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 let app: Application
 beforeAll(async () => {
-  vi.stubGlobal('requestAnimationFrame', () => 0)
   app = await startApplicationForPage()
+  vi.stubGlobal('requestAnimationFrame', () => 0)
 })
 afterAll(() => app.close())
 

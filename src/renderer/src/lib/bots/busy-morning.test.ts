@@ -101,6 +101,8 @@ test('what a job of a chat has to say there waits for the connection', async () 
   await page.soon(() => expect(whatsApp.sent.at(-1)?.text).toBe('It is cheaper now.'))
   // Else its agent would be given what the next test has for another one.
   await page.model.received(asked + 2)
+  // What is written before the bot listens again is lost.
+  await page.soon(() => expect(whatsApp.listeners()).toBe(1))
 })
 
 test('what an answer sends to its own chat by the way waits for the connection', async () => {

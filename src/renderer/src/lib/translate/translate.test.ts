@@ -11,9 +11,6 @@ let translation: typeof import('./translate.ts')
 let store: typeof import('../../stores/translate-store.ts').useTranslateStore
 let providers: typeof import('../../stores/provider-store.ts').useProviderStore
 beforeAll(async () => {
-  // Notices are taken away with the next frame.
-  vi.stubGlobal('requestAnimationFrame', setImmediate)
-  vi.stubGlobal('cancelAnimationFrame', clearImmediate)
   page = await openModelPage()
   translation = await import('./translate.ts')
   store = (await import('../../stores/translate-store.ts')).useTranslateStore
