@@ -63,8 +63,8 @@ test('a person enters the keys of a bot, starts it, and it answers with the righ
   await expect.poll(() => feishu.sent.at(-1)?.text).toBe('Now I can.')
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('late\\\\n')
 
-  // As a phone takes it: its model would refuse that.
-  const photo = Buffer.concat([blackPicture(3000), Buffer.alloc(5_000_000)])
+  // A photo as large as a phone takes it, which the model would refuse.
+  const photo = Buffer.concat([blackPicture(3000, 30), Buffer.alloc(1_000_000)])
   model.setScript([{ text: 'It is black.' }])
   feishu.say('What is this?', { chatId: 'oc_1', inGroup: true, picture: photo })
   await expect.poll(() => feishu.sent.at(-1)?.text).toBe('It is black.')

@@ -100,7 +100,7 @@ test('what was read or removed shows as it stands in the file', async () => {
 test('every picture of a round shows as soon as it is there', async () => {
   const { page, model, folder, send } = work
   await writeFile(join(folder, 'one.png'), Buffer.alloc(9000))
-  await writeFile(join(folder, 'two.png'), Buffer.concat([blackPicture(3000), Buffer.alloc(5_000_000)]))
+  await writeFile(join(folder, 'two.png'), Buffer.concat([blackPicture(3000, 30), Buffer.alloc(1_000_000)]))
   const read = (file_path: string) => ({ tool: 'Read', input: { file_path } })
   model.setScript([
     [read('one.png'), read('two.png')],
