@@ -74,7 +74,8 @@ test('each hour it is told in the chat what came of it, or only now and then, an
   expect(telegram.sent.map(({ chatId, text }) => [chatId, text.split('\n').at(-1)]).sort()).toEqual(
     told.map((text) => ['42', text]),
   )
-  expect(asked).toEqual({ Look: 5, Call: 3, Watch: 5, Guard: 5 })
+  // The clock may reach the next hour before the chat that is gone has refused a result.
+  expect(asked).toEqual({ Look: 5, Call: expect.toBeOneOf([3, 4]), Watch: 5, Guard: 5 })
   expect(Object.fromEntries((await listJobs()).map(({ name, enabled }) => [name, enabled]))).toEqual({
     ...{ Look: true, Call: false, Watch: true, Guard: false },
   })
