@@ -2,12 +2,22 @@ import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startUpdateFeed } from '../peers/update-feed.ts'
 import { openAgentWindow } from '../support/agent-window.ts'
 import { connect } from '../support/application.ts'
 import { openWindow } from '../support/browser.ts'
 import { copyApplication } from '../support/copied-application.ts'
+
+/**
+ * A notice keeps the language in which it came. A window that opens for the first time learns its own a moment later, which
+ * may be after the offer.
+ */
+async function offerInEnglish(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Conversations', exact: true }).waitFor()
+  await page.reload()
+}
 
 test('an update is offered, fails once, waits for the agent at work, and the next version has everything', async () => {
   const [feed, copy] = await Promise.all([startUpdateFeed(), copyApplication()])
@@ -30,6 +40,7 @@ exec '${process.execPath}' '${copy.entry}' > "$HOME/second-start" 2>&1
     { entry: copy.entry, env: { XDG_CONFIG_HOME: '' } },
   )
   onTestFinished(close)
+  await offerInEnglish(page)
 
   const offer = page.getByRole('listitem').filter({ hasText: 'Version 0.2.0 is available' })
   await offer.getByText('• Bots connect again by themselves\n• Chinese paths work').waitFor()
@@ -87,6 +98,7 @@ test('a restart waits for what only the window holds, and is called off as it wa
     env: { XDG_CONFIG_HOME: '' },
   })
   onTestFinished(close)
+  await offerInEnglish(page)
   model.setScript([{ text: 'Well said' }])
   await send('A first try')
   await page.getByText('Well said').waitFor()
