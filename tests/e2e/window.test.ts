@@ -1,6 +1,6 @@
 /** The application in its real window, as it stands on a user's desktop. */
 import { execFile } from 'node:child_process'
-import { chown, mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { chown, mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -18,6 +18,7 @@ import { AS_MAC } from '../support/mac.ts'
 import { SOON } from '../support/soon.ts'
 import { processesOf, startInWindow, type WindowedApplication } from '../support/window.ts'
 
+const SKILLS = fileURLToPath(new URL('../../resources/skills', import.meta.url))
 const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url))
 const NOBODY = 65534
 let display: Display
@@ -291,10 +292,15 @@ test('whoever installed the application, and has no tray icon, is asked by its w
   await question.getByRole('button', { name: '继续工作' }).click()
   await question.waitFor({ state: 'detached' })
   expect(installed.process.exitCode).toBeNull()
+  // A first start copies the skills. An exit meanwhile would cut that off, and have no exit code.
+  const copied = join(ownHome, '.Zenthari', 'builtin-skills.json')
+  const skills = await readdir(SKILLS)
+  await vi.waitFor(async () => {
+    expect(Object.keys(JSON.parse(await readFile(copied, 'utf8')))).toHaveLength(skills.length)
+  }, SOON)
   await close()
   await question.getByRole('button', { name: '退出' }).click()
-  // On a busy machine it still copies its skills. That is cut off, and then there is no exit code.
-  expect(await installed.ended).toBeOneOf([0, null])
+  expect(await installed.ended).toBe(0)
 })
 
 test('the browser neither warns an ordinary user in a bar of its own, nor keeps the keys that they type', async () => {

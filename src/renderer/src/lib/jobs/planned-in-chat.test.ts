@@ -1,8 +1,9 @@
 /** What a visitor has planned goes on through a day, at the expense of the bot's owner. */
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { pathToFileURL } from 'node:url'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { DeletedJob } from '#shared/services/jobs.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
@@ -65,20 +66,26 @@ test('each hour it is told in the chat what came of it, or only now and then, an
     const { deleted } = (await invoke('CronScheduler.removeJob', { jobId })) as { deleted: DeletedJob }
     await invoke('CronScheduler.restoreJob', { ...deleted, job: { ...deleted.job, fireCount: 21 } })
   }
+  const database = new DatabaseSync(join(page.app.dataDir, 'data.db'), { readOnly: true })
+  onTestFinished(() => database.close())
+  const countWaiting = database.prepare('SELECT COUNT(*) AS count FROM cron_runs WHERE result IS NOT NULL')
   for (let minutes = 10; minutes < 5 * 60; minutes += 20) {
     await moveTo(minutes)
     await page.soon(async () => expect((await listJobs()).some(({ executing }) => executing)).toBe(false))
+    // Each chat has taken or refused its result before the next hour begins.
+    await page.soon(() => expect(countWaiting.get()).toEqual({ count: 0 }))
   }
   const told = ['Look 1', 'Look 2', 'Look 3', 'Look 4', 'Look 5', 'Watch 3']
   await page.soon(() => expect(telegram.sent).toHaveLength(told.length))
   expect(telegram.sent.map(({ chatId, text }) => [chatId, text.split('\n').at(-1)]).sort()).toEqual(
     told.map((text) => ['42', text]),
   )
-  // The clock may reach the next hour before the chat that is gone has refused a result.
-  expect(asked).toEqual({ Look: 5, Call: expect.toBeOneOf([3, 4]), Watch: 5, Guard: 5 })
-  expect(Object.fromEntries((await listJobs()).map(({ name, enabled }) => [name, enabled]))).toEqual({
-    ...{ Look: true, Call: false, Watch: true, Guard: false },
-  })
+  expect(asked).toEqual({ Look: 5, Call: 3, Watch: 5, Guard: 5 })
+  await page.soon(async () =>
+    expect(Object.fromEntries((await listJobs()).map(({ name, enabled }) => [name, enabled]))).toEqual({
+      ...{ Look: true, Call: false, Watch: true, Guard: false },
+    }),
+  )
 })
 
 test('a run that reads more than anybody needs for it is ended', async () => {
