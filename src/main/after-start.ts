@@ -3,7 +3,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Task } from './host.ts'
 
 export function createAfterStart() {
-  /** Gone once they have begun; what is added later begins at once. */
+  /** Undefined once the tasks have begun; what is added later begins at once. */
   let waiting: Task[] | undefined = []
   let isEnding = false
 
@@ -26,13 +26,13 @@ export function createAfterStart() {
       const tasks = waiting ?? []
       waiting = undefined
       for (const task of tasks) {
-        // The window may ask for something in between.
+        // Requests of the window are served between two tasks.
         await nextTurn()
         void begin(task)
       }
     },
 
-    /** Whatever has not begun yet never does. */
+    /** Called when the application quits: tasks that have not begun by then never do. */
     dropTasks(): void {
       isEnding = true
     },

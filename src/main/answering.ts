@@ -15,7 +15,7 @@ export function answering<Args extends unknown[], Answer>(
   }
 }
 
-/** The same for an operation that only has to succeed. */
+/** Like `answering`, for an operation that only has to succeed. */
 export function doing<Args extends unknown[]>(
   operation: (...args: Args) => Promise<unknown>,
   tell?: (error: unknown) => string,

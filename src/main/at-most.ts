@@ -1,9 +1,9 @@
 /**
- * The way to read what others give: files of this machine and of servers, answers, downloads. A size that somebody
- * states may be none, or wrong, or without an end. So what arrives is counted.
+ * The way to read what others give: files of this machine and of servers, answers, downloads. A size that somebody states
+ * may be none, or wrong, or without an end. So the bytes that arrive are counted.
  */
 
-/** For several that arrive at the same time: how many bytes may come in all, and are still left. */
+/** Shared by several that arrive at the same time: how many bytes may come in all, and are still left. */
 export interface Room {
   most: number
   left: number
@@ -25,7 +25,7 @@ export async function* takeAtMost<Piece extends Uint8Array>(
   }
 }
 
-/** All of it at once. The pieces are not kept: of single bytes each would take the room of a hundred. */
+/** Joins all pieces as they arrive. They are not kept: pieces of a single byte would take a hundred times their room. */
 export async function readAtMost(
   pieces: AsyncIterable<Uint8Array>,
   most: number | Room,
@@ -36,7 +36,7 @@ export async function readAtMost(
   let length = 0
   for await (const piece of takeAtMost(pieces, room, refuse)) {
     const needed = length + piece.length
-    // Most come in one piece, which need not be copied.
+    // Most files and answers come in one piece, which need not be copied.
     if (!length) bytes = Buffer.from(piece.buffer as ArrayBuffer, piece.byteOffset, piece.length)
     else if (needed > bytes.length) {
       const larger = Buffer.allocUnsafeSlow(Math.max(needed, Math.min(2 * bytes.length, needed + room.left)))

@@ -1,6 +1,6 @@
 /**
- * For pages in the window. The browser's own menu offers to load the page again, to print it or to show its source, as if it
- * were a web site. It stays where it edits: in text fields and on selected text.
+ * A script for pages in the window. It hides the browser's own menu, which offers to load the page again, to print it or to
+ * show its source, as if it were a web site. The menu stays where it edits: in text fields and on selected text.
  */
 export const HIDE_BROWSER_MENU = `
   addEventListener('contextmenu', (event) => {

@@ -46,15 +46,15 @@ export function recordCrash(event: string, payload?: unknown): void {
   }
 }
 
-/** Known only when the browser has started. */
+/** Names the browser's version in later entries. It is known only once the browser has started. */
 export function setBrowserVersion(version: string): void {
   versions.browser = version
 }
 
-/** The host outlives its failures; the other services go on. */
+/** Logs unhandled failures instead of ending the host, so that the other services go on. */
 export function recordUnhandledFailures(): void {
-  // Whoever read the output may have gone, as with a closed terminal. Told as a failure, that would be the next
-  // one, without end.
+  // Writing fails once nobody reads the output, as with a closed terminal. Telling that would write again, and so on without
+  // end.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined)
   process.on('uncaughtException', (error) => {
     console.error('[Main] Uncaught exception:', error)

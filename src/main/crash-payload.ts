@@ -42,7 +42,7 @@ function normalizeObject(value: object, depth: number): unknown {
   )
 }
 
-/** A number or a flag gives nothing away, and `maxTokens` is worth reading. */
+/** Only texts and objects are hidden: a number or a flag gives nothing away, and `maxTokens` is worth reading. */
 function isCredential(key: string, value: unknown): boolean {
   return CREDENTIAL.test(key) && (typeof value === 'string' || (typeof value === 'object' && value !== null))
 }

@@ -5,7 +5,7 @@ import type { Host } from './host.ts'
 
 let tellPage: ((file: DamagedFile) => void) | undefined
 
-/** Comes before the services that read files. */
+/** Has to run before the services that read files are registered, so that the page hears of all damage. */
 export function registerDamagedFiles({ channel }: Host): void {
   tellPage = (file) => channel.emit('DamagedFiles.setAside', file)
 }

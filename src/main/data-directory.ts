@@ -2,7 +2,7 @@ import { chmodSync, existsSync, lstatSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 
-/** For every file that holds what the user wrote, or what others wrote to them. */
+/** The mode of every file that holds what the user wrote, or what others wrote to them. */
 export const ONLY_FOR_THE_USER = 0o600
 
 /** Everything the application keeps for its user; created by whoever first writes into it. */
@@ -11,8 +11,8 @@ export function getDataDir(): string {
 }
 
 /**
- * Other people on this machine may look into home directories. The folder may be older than its protection, or
- * have come from a backup, and a file inside may have a second name elsewhere.
+ * Closes the data directory and its files to other people on this machine. The folder may be from a version that did not
+ * protect it, or from a backup, and a file inside may have a second name elsewhere.
  */
 export function keepDataPrivate(): void {
   for (const folder of [getDataDir(), join(getDataDir(), 'logs')]) {
@@ -24,7 +24,8 @@ export function keepDataPrivate(): void {
         if (lstatSync(path).isFile()) chmodSync(path, ONLY_FOR_THE_USER)
       }
     } catch (error) {
-      // A folder of somebody else, or a disk without permissions: nothing that should keep anyone from working.
+      // Permissions cannot be changed in another user's folder or on a disk that has none. The application works all the
+      // same.
       console.error(`[Main] ${folder} may be open to other users:`, error)
     }
   }

@@ -5,7 +5,7 @@
 import { getDataDir } from './data-directory.ts'
 import { endInstance, isRunning } from './desktop/single-instance.ts'
 
-/** Longer than all stages of its end together. */
+/** Longer than all stages of the application's end together. */
 const LONGEST_END_MS = 30_000
 
 const isGone = process.argv.includes('--look')

@@ -3,19 +3,22 @@
  * letter, and takes that of seventy.
  */
 const ROOM_OF_A_VALUE = 128
-/** By their bytes. Lines count as well, since a streamed message may have any number of empty ones. */
+/**
+ * Marks the bytes that stand before a value. Line feeds count as well, since a streamed message may have any number of empty
+ * lines.
+ */
 const BEFORE_A_VALUE = Uint8Array.from({ length: 256 }, (_, byte) =>
   '[{,\n'.includes(String.fromCharCode(byte)) ? 1 : 0,
 )
 /** No real answer comes near it. */
 export const MOST_ROOM = 150_000_000
-/** Of such a text, no values can take too much. */
+/** A text this short cannot hold values that take too much room. */
 const SHORT = 1_000_000
 
-/** Of a text or a part of it. */
+/** How much memory a text, or a part of one, may take once it is read. */
 export function roomOf(text: Uint8Array): number {
   let values = 0
-  // Any other loop takes ten times as long.
+  // A plain loop over the indices takes a tenth of the time of any other.
   for (let index = 0; index < text.length; index++) values += BEFORE_A_VALUE[text[index] ?? 0] ?? 0
   return text.length + values * ROOM_OF_A_VALUE
 }

@@ -21,7 +21,7 @@ export interface Host {
   quit(): void
 }
 
-/** Serves one service. */
+/** Registers the operations of one service. */
 export type Register = (host: Host) => void | Promise<void>
 
 export type Task = () => unknown

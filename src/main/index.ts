@@ -14,8 +14,8 @@ import { StartError } from './start-error.ts'
 import { createStopping } from './stopping.ts'
 import { removeLeftFolders } from './temporary-folder.ts'
 
-// Busy, V8 would give short-lived objects more and more room, up to 128 MB, and let garbage grow to three times of what
-// is in use. With less of both it is as fast. An import of this module would also load what it offers besides, for 4 ms.
+// When busy, V8 gives short-lived objects more and more room, up to 128 MB, and lets garbage grow to three times of what is
+// in use. With less of both it is as fast. Importing `node:v8` would also load what else it offers, for 4 ms.
 for (const limit of ['--semi-space-growth-factor=1', '--heap-growing-percent=50'])
   process.getBuiltinModule('node:v8').setFlagsFromString(limit)
 recordUnhandledFailures()
@@ -76,7 +76,7 @@ async function start(): Promise<void> {
 }
 
 async function startServices(previews: Previews): Promise<void> {
-  // The browser takes longest, so it is on its way before all of these are loaded.
+  // The browser takes longest to start, so it is started before the services are loaded.
   await nextTurn()
   const { services } = await import('./services.ts')
   for (const register of services)
@@ -96,7 +96,7 @@ function isAtFiles(): boolean {
   return process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'))
 }
 
-/** Whoever ends npm reaches the shell that it runs its scripts in, and no further. */
+/** Ending npm ends the shell in which npm runs its scripts, but not this process. So the host ends with its parent. */
 function quitWithParent(): void {
   const parent = process.ppid
   const timer = setInterval(() => {

@@ -20,9 +20,15 @@ export interface JsonFile<Content> {
 
 interface Form<Content> {
   empty: Content
-  /** Answers nothing for what is no such content. The file is then kept, and begins anew as `empty`. */
+  /**
+   * Answers nothing when the value cannot be the file's content. A copy of the damaged file is then kept, and the content
+   * begins anew as `empty`.
+   */
   parse(value: unknown): Content | undefined
-  /** Or as what it held before: for a file that is edited by hand, where each save may be half a change. */
+  /**
+   * A damaged file then counts as what it held before, not as `empty`: for one that is edited by hand, where each save may
+   * be half a change.
+   */
   keepsLast?: boolean
 }
 
@@ -33,7 +39,7 @@ export function openJsonFile<Content>(
 ): JsonFile<Content> {
   let last: Promise<unknown> = Promise.resolve()
   let lastContent = empty
-  /** What was found damaged is kept once, however often it is read. */
+  /** The hash of the damaged text that was kept last, since one copy is enough, however often the file is read. */
   let damaged: string | undefined
 
   const inTurn = <Answer>(operation: () => Promise<Answer>): Promise<Answer> => {
@@ -46,7 +52,7 @@ export function openJsonFile<Content>(
   const load = async (): Promise<{ text: string; content: Content }> => {
     const text = await readText(path).catch(unlessMissing)
     if (text === null) return { text: '', content: empty }
-    // Nothing is no JSON either: a file that is there and empty has lost what it held.
+    // An empty text is no JSON either: a file that is there and empty has lost what it held.
     const content = parse(parseJson(text))
     if (content !== undefined) {
       if (keepsLast) lastContent = content
@@ -68,13 +74,17 @@ export function openJsonFile<Content>(
       inTurn(async () => {
         const { text, content } = await load()
         const changed = JSON.stringify(change(content), null, 2)
-        // The stores of the page save after every change, most of which concern nothing that they keep.
+        // Nothing is written without a change: the page's stores save after every change, most of which concern nothing that
+        // they keep.
         if (changed !== text) await replaceFile(path, Buffer.from(changed), ONLY_FOR_THE_USER)
       }),
   }
 }
 
-/** However long: no limit for what others give may cost the user what the application itself has written. */
+/**
+ * Reads the file whatever its length: the limits for files of others must not cost the user what the application itself has
+ * written.
+ */
 async function readText(path: string): Promise<string> {
   await checkFile(path)
   return readFile(path, 'utf8')

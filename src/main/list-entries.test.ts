@@ -7,7 +7,7 @@ import { unpackFolder } from '#shared/packed-folder.ts'
 import { startApplication } from '#tests/support/application.ts'
 import { packFolder } from './ssh/pack-folder.ts'
 
-/** So Node tells everything that OneDrive keeps, on Windows. */
+/** Makes Node call every entry a link, as it does on Windows with all that OneDrive keeps. */
 const TOLD_AS_LINKS = `data:text/javascript,${encodeURIComponent(`
   import { Dirent } from 'node:fs'
   Object.assign(Dirent.prototype, { isSymbolicLink: () => true, isDirectory: () => false, isFile: () => false })

@@ -19,20 +19,20 @@ export async function listEntries(folder: string): Promise<Entry[]> {
   )
 }
 
-/** For a thread of its own. */
+/** Reads synchronously, for a thread of its own. */
 export function listEntriesSync(folder: string): Entry[] {
   return readdirSync(folder, { withFileTypes: true }).map((entry) => {
     if (!entry.isSymbolicLink()) return entry
     try {
       return asFound(entry, lstatSync(folder + sep + entry.name))
     } catch {
-      // It is gone, or lets nobody look.
+      // The entry is gone, or lets nobody look.
       return entry
     }
   })
 }
 
-/** At any depth, each folder before what lies in it. */
+/** The entries at any depth, each folder before what lies in it. */
 export async function listAllEntries(folder: string): Promise<Entry[]> {
   const found = await listEntries(folder)
   for (const entry of found) {

@@ -13,7 +13,7 @@ const PIECE_BYTES = 256 * 1024
 const { O_RDONLY, O_NONBLOCK = 0 } = constants
 
 interface ReadOptions {
-  /** Where links led when the path was checked. What is read is the file there, or nothing. */
+  /** Where the path led when it was checked, with all links followed. Reading fails when it leads elsewhere by now. */
   realPath?: string | undefined
   signal?: AbortSignal
 }
@@ -24,11 +24,11 @@ export interface WholeRead extends ReadOptions {
   whenTaken?: (() => Promise<void>) | undefined
 }
 
-/** Several larger ones at once would take a gigabyte of memory until the page has them. */
+/** Larger files are read one after the other: several at once would take a gigabyte of memory until the page has them. */
 const SMALL = 16 * MB
 const inTurn = createTurns()
 
-/** All of a file that has no more bytes than these. */
+/** Reads a whole file, and fails when it has more bytes than `most`. */
 export async function readBytes(
   path: string,
   { most = LARGEST_READ, whenTaken, ...options }: WholeRead = {},
@@ -37,7 +37,7 @@ export async function readBytes(
   const isSmall = most <= SMALL || (await stat(options.realPath ?? path)).size <= SMALL
   if (isSmall) return read()
   return inTurn('large', async () => {
-    // By then the one before is on its way.
+    // One turn later, the previous file is on its way to the page, and `whenTaken` waits for it.
     await nextTurn()
     await whenTaken?.()
     return read()
@@ -55,7 +55,8 @@ export async function* readPieces(
   const { file, size } = await openFile(path, realPath)
   try {
     if (most !== undefined && size > most) throw tooLarge(path, most)
-    // What is written behind its end meanwhile comes the next time. Some files tell no size, and have no end either.
+    // Reads no more than the file held when it was opened: what is added meanwhile comes with the next read. Files that tell
+    // no size may have no end, so they get a limit.
     const limit = size || SMALL
     const pieces = readOn(file, size, most ?? PIECE_BYTES)
     for await (const piece of takeAtMost(pieces, limit, () => tooLarge(path, limit))) {
@@ -73,7 +74,7 @@ async function* readOn(file: FileHandle, size: number, longest: number): AsyncGe
     const { bytesRead } = await file.read(piece, 0, piece.length, null)
     if (!bytesRead) return
     done += bytesRead
-    // Who keeps a few bytes should not keep the room for many.
+    // A short piece is copied, since a part of the buffer would keep the whole buffer in memory.
     yield bytesRead < piece.length ? Buffer.from(piece.subarray(0, bytesRead)) : piece
   }
 }
@@ -83,11 +84,11 @@ async function* readOn(file: FileHandle, size: number, longest: number): AsyncGe
  * serve all files.
  */
 export async function openFile(path: string, realPath?: string): Promise<{ file: FileHandle; size: number }> {
-  // Whoever writes into a pipe notices that it was opened.
+  // The path is checked before it is opened, since whoever writes into a named pipe would notice the opening.
   await checkFile(realPath ?? path)
   const file = await open(realPath ?? path, O_RDONLY | O_NONBLOCK)
   try {
-    // By now the path may have led to something else.
+    // The path may lead to something else by now, so the open file counts.
     const size = sizeOf(path, await file.stat())
     if (realPath !== undefined) await checkPlace(file, realPath)
     return { file, size }

@@ -7,13 +7,15 @@ interface Links {
   readlink(path: string): Promise<string>
 }
 
-/** As the system itself allows. */
+/** As many as the system itself follows. */
 const MOST_LINKS = 40
 
 /** Where a path leads once all links are followed, also when nothing exists there yet. */
 export const realPath = (path: string): Promise<string> => followLinks(path, { realpath, readlink }, nodePath)
 
-/** The same path, or one with the name that somebody else's machine has given: a Mac writes "ü" as two signs. */
+/**
+ * The path itself or, where nothing has that name, the one with its accents in another form: a Mac writes "ü" as two signs.
+ */
 export async function nameOnDisk(path: string): Promise<string> {
   if (path.normalize('NFC') === path.normalize('NFD')) return path
   return access(path).then(
@@ -23,24 +25,24 @@ export async function nameOnDisk(path: string): Promise<string> {
 }
 
 /**
- * For a path that was checked, and where links led then: fails unless the file that was opened lies exactly there. By
- * now, a folder on the way may have become a link.
+ * Fails unless an open file lies exactly where its path led when it was checked. A folder on the way may have become a link
+ * since.
  */
 export async function checkPlace(file: FileHandle, real: string): Promise<void> {
   // Only Linux tells where an open file lies. Elsewhere its path is followed once more.
   const place = await readlink(`/proc/self/fd/${file.fd}`).catch(() => realPath(real))
-  // Who has replaced the file meanwhile has not moved it.
+  // A file that was replaced meanwhile has not moved: Linux calls the old one "(deleted)".
   if (place !== real && place !== `${real} (deleted)`) throw movedAway(real)
 }
 
-/** Node has no name for it: the folder is only found, and need not be readable. */
+/** Opens a folder only as a place, so that it need not be readable. Node has no name for this flag. */
 const O_PATH = 0o10000000
-/** Only Linux has them, and not every container. */
+/** Only Linux has paths of open files, and not every container. */
 const HAS_PATHS_OF_OPEN_FILES = process.platform === 'linux' && existsSync('/proc/self/fd')
 
 /**
- * Gives `work` a path for the folder that leads nowhere else, whatever becomes meanwhile of the folders on the way there,
- * where the system has such paths.
+ * Gives `work` a path that goes on leading to this folder, even when a folder above it becomes a link meanwhile. Where the
+ * system has no such paths, the folder is only checked before.
  */
 export async function inFolder(real: string, work: (folder: string) => Promise<void>): Promise<void> {
   if (!HAS_PATHS_OF_OPEN_FILES) {
@@ -63,7 +65,7 @@ export async function inFolder(real: string, work: (folder: string) => Promise<v
 export const movedAway = (path: string): Error =>
   Object.assign(new Error(`${path} leads elsewhere than a moment ago.`), { code: 'MOVED' })
 
-/** The same on another disk, with the form that paths have there. */
+/** Does the same as `realPath` on any disk, with the form that paths have there. */
 export async function followLinks(
   path: string,
   links: Links,
@@ -81,12 +83,12 @@ export async function followLinks(
   const realFolder = await followLinks(folder, links, paths, left)
   const link = await links.readlink(path).catch(() => null)
   if (link === null) return findInFolder(realFolder, paths.basename(path), links, paths)
-  // Not joined: ".." behind another link leads up from where that one leads.
+  // The path is put together as text, since `join` would resolve a ".." before the links in front of it are followed.
   const target = paths.isAbsolute(link) ? link : realFolder + paths.sep + link
   return followLinks(target, links, paths, left - 1)
 }
 
-/** The name may stand there in the other way to write its accents. */
+/** The path of a name in a folder, where its accents may be written in another form. */
 async function findInFolder(
   folder: string,
   name: string,

@@ -1,6 +1,6 @@
 /**
  * Records that the user keeps in a JSON file, such as servers and bots. Their keys and passwords stand in the protected
- * storage, and the file tells at most that there are some. Who edits the file may write one there: it moves.
+ * storage, and the file tells at most that there are some. A key that somebody writes into the file moves to the storage.
  */
 import type { RecordPatch } from '#shared/record-patch.ts'
 import { deleteSecret, readSecret, writeSecret } from './ipc/secrets/secrets.ts'
@@ -14,11 +14,14 @@ interface Records<Item> {
   /** What the secrets are filed under, together with the record's id. */
   owner: string
   /**
-   * What is secret in the given fields, by a name for each. Empty where the file only has its place; undefined where a
-   * record does not even tell whether there is one, and where a patch does not touch it.
+   * The secrets in the given fields, each with a name. Empty where the file only has a place for the value; undefined where
+   * a record does not even tell whether there is one, and where a patch does not touch it.
    */
   secretsOf(fields: RecordPatch<Item>): Partial<Record<string, string | null>>
-  /** With these in the place of its own; an empty one means that the value is elsewhere, or that there is none. */
+  /**
+   * The record with these values in the place of its own; an empty one means that the value is elsewhere, or that there is
+   * none.
+   */
   withSecrets(item: Item, values: Record<string, string>): Item
 }
 
@@ -33,7 +36,7 @@ export function openRecords<Item extends { id: string }>(kind: Records<Item>) {
   const change = (edit: (items: Item[]) => Item[]): Promise<void> =>
     file.change((entries) => {
       const items = [...edit(itemsIn(entries))]
-      // What is no record costs none of the others, and keeps its place until its user has mended it.
+      // An entry that is no record costs none of the others, and keeps its place until its user has mended it.
       const placed = entries.flatMap((entry) => (isItem(entry) ? items.splice(0, 1) : [entry]))
       return [...placed, ...items]
     })
@@ -53,7 +56,7 @@ export function openRecords<Item extends { id: string }>(kind: Records<Item>) {
     return withSecrets(item, values)
   }
 
-  /** Answers what the file has in their place. */
+  /** Stores the secrets, and answers what the file has in their place. */
   const putAway = async (id: string, secrets: ReturnType<typeof secretsOf>, before?: Item) => {
     const inFile = before ? secretsOf(before) : {}
     const left: Record<string, string> = {}
@@ -62,7 +65,8 @@ export function openRecords<Item extends { id: string }>(kind: Records<Item>) {
       left[name] = ''
       if (value) {
         const isKept = await writeSecret(nameOf(id, name), value)
-        // Without a protected storage, what was in the file already has no other lasting place.
+        // Without a protected storage, a secret that was in the file already stays there, since it has no other lasting
+        // place.
         if (!isKept && inFile[name]) left[name] = value
       } else if (before) await deleteSecret(nameOf(id, name))
     }
@@ -70,12 +74,12 @@ export function openRecords<Item extends { id: string }>(kind: Records<Item>) {
   }
 
   return {
-    /** Without their secrets, which only a protected storage that is open tells. */
+    /** The records without their secrets, which only an unlocked storage tells. */
     read,
 
     async readWithSecrets(): Promise<Item[]> {
       const items: Item[] = []
-      // One after the other: a locked storage asks the user to open it, and the first refusal ends it.
+      // One after the other: a locked storage asks the user to open it, and the first refusal ends the whole list.
       for (const item of await read()) {
         items.push(await fillSecrets(item))
         const plain = Object.entries(secretsOf(item)).filter(([, value]) => value)
@@ -96,7 +100,7 @@ export function openRecords<Item extends { id: string }>(kind: Records<Item>) {
       await change((items) => [...items, withSecrets(item, left)])
     },
 
-    /** Answers it as it then stands in the file; undefined when there is no such record. */
+    /** Answers the record as it then stands in the file; undefined when there is no such record. */
     async update(id: string, patch: RecordPatch<Item>): Promise<Item | undefined> {
       const before = (await read()).find((item) => item.id === id)
       if (!before) return undefined
@@ -117,14 +121,14 @@ export function openRecords<Item extends { id: string }>(kind: Records<Item>) {
       const removed = (await read()).filter((item) => item.id === id)
       await change((items) => items.filter((item) => item.id !== id))
       for (const name of removed.flatMap((item) => Object.keys(secretsOf(item)))) {
-        // What a locked storage keeps for a record that is gone harms nobody.
+        // A secret that a locked storage still keeps after its record was deleted harms nobody.
         await deleteSecret(nameOf(id, name)).catch((error) =>
           console.error('[Main] A secret of a removed record is left:', error),
         )
       }
     },
 
-    /** The whole list at once, as the file has it: for what no single record decides. */
+    /** Changes the whole list as it stands in the file, for what concerns more than one record. */
     change,
   }
 }

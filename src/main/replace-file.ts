@@ -26,7 +26,7 @@ const { O_RDWR, O_NOFOLLOW = 0 } = constants
 export const replaceFile = async (path: string, content: Buffer, mode?: number): Promise<void> =>
   replaceAt(await realPath(path), content, mode)
 
-/** Follows no links, also none that have come since somebody looked where a path leads. */
+/** Writes exactly at `realPath` and follows no links, also none that have come since the path was resolved. */
 export async function replaceAt(realPath: string, content: Buffer, mode?: number): Promise<void> {
   const folder = dirname(realPath)
   await mkdir(folder, { recursive: true })
@@ -54,7 +54,7 @@ async function replaceNow(target: string, content: Buffer, mode: number | undefi
   }
 }
 
-/** The folder takes no new files, the file belongs to somebody else, or another program holds it. */
+/** Whether the folder takes no new files, the file belongs to somebody else, or another program holds it. */
 function isRefused(error: unknown): boolean {
   const { code } = error as NodeJS.ErrnoException
   return code === 'EACCES' || code === 'EPERM' || code === 'EBUSY'

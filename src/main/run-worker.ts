@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads'
 
-/** A list of every file of a large disk would go on to several gigabytes. */
+/** Stops a worker that collects too much: a list of every file of a large disk would take several gigabytes. */
 const LARGEST_HEAP = 500_000_000
 const HEAP_CHECK_MS = 250
 
@@ -19,7 +19,7 @@ export async function runWorker<Message>(
   const timeIsUp = Promise.withResolvers<void>()
   const timer = setTimeout(timeIsUp.resolve, limit)
   signal?.addEventListener('abort', () => timeIsUp.resolve(), { once: true })
-  // Not by the worker's own limit: at that the whole process may end.
+  // The heap is checked here and not by the worker's own limit: at that the whole process may end.
   const heapCheck = setInterval(async () => {
     const heap = await worker.getHeapStatistics().catch(() => null)
     if (heap && heap.used_heap_size > LARGEST_HEAP) timeIsUp.resolve()
@@ -34,7 +34,7 @@ export async function runWorker<Message>(
   } finally {
     clearTimeout(timer)
     clearInterval(heapCheck)
-    // Not waited for: a thread that reads from a lost network drive cannot be ended.
+    // The end of the worker is not waited for: a thread that reads from a lost network drive cannot be ended.
     void worker.terminate()
   }
 }

@@ -21,7 +21,8 @@ export function createStopping(longestFarewell = LONGEST_FAREWELL_MS) {
     whenStopping(stage: StopStage, stop: Task): void {
       const stops = waiting.get(stage)
       if (stops) stops.push(stop)
-      // A service that was first asked for while the application quits.
+      // A service that is first asked for while the application quits may come after its stage, and is then released at
+      // once.
       else void release(stage, stop)
     },
 

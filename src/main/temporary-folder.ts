@@ -14,7 +14,7 @@ const PREFIXES = [
   'zenthari-socket',
   'zenthari-error',
   'zenthari-address',
-  // Of the browser that skills use: see `browser.mjs`.
+  // Made by `browser.mjs` for the browser that skills use.
   'zenthari-skill',
   'quorvane-uploads',
 ] as const

@@ -1,18 +1,20 @@
 /**
- * For the list of services: registers one at once, and loads its module, with the packages behind it, later. What a user
- * never opens costs neither start time nor memory.
+ * Used in the list of services: registers a service at once, and loads its module, with the packages behind it, later. What
+ * a user never opens costs neither start time nor memory.
  */
 import type { ServiceName } from '#shared/channel/names.ts'
 import type { Host, Register } from './host.ts'
 
 type Load = () => Promise<Register>
 
-/** With the page's first request. */
+/** Loads the service with the page's first request. */
 export function whenAsked(service: ServiceName, load: Load): Register {
   return (host) => void serve(host, service, load)
 }
 
-/** With the page's first request, and at the latest after the start: for what has something to do unasked. */
+/**
+ * Loads the service with the page's first request, and at the latest after the start: for what has something to do unasked.
+ */
 export function whenStarted(service: ServiceName, load: Load): Register {
   return (host) => host.afterStart(serve(host, service, load))
 }

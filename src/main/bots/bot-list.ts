@@ -23,7 +23,7 @@ const SECRET_KEYS = new Set(
     .map(({ key }) => key),
 )
 
-/** With what its owner has put there for all of its chats. It stays when the bot is removed. */
+/** Holds what the bot's owner has put there for all of its chats. Stays when the bot is removed. */
 export const getBotFolder = (id: string) => join(getDataDir(), ...pathOfBot(id))
 /** Where the agent of one chat works. */
 export const getChatFolder = (id: string, chatId: string) => join(getDataDir(), ...pathOfChat(id, chatId))
@@ -37,7 +37,7 @@ export function openBotList(host: Pick<Host, 'whenStopping'>) {
   const records = openRecords<PluginInstance>({ file, owner: 'plugin', secretsOf, withSecrets, mend })
 
   return {
-    /** Without their keys, as they stand in the file. */
+    /** The bots without their keys, as they stand in the file. */
     read: records.read,
     find: records.find,
 
@@ -48,14 +48,14 @@ export function openBotList(host: Pick<Host, 'whenStopping'>) {
 
     add: (bot: PluginInstance) => records.add(fitToProvider(tidy(bot))),
 
-    /** Answers it like `read`; undefined when there is no such bot. */
+    /** Answers the changed bot without its keys, or undefined when there is no such bot. */
     async update(id: string, patch: PluginPatch): Promise<PluginInstance | undefined> {
       const change = tidy(patch)
       if ('name' in patch && !patch.name?.trim()) {
         const bot = (await records.read()).find((known) => known.id === id)
         change.name = findProvider(bot?.type ?? '')?.displayName ?? 'Bot'
       }
-      // The model was one of the provider that is gone.
+      // A model belongs to its provider, so a bot whose provider is cleared loses its model too.
       const clearsModel = 'providerId' in patch && !patch.providerId
       return records.update(id, clearsModel ? { ...change, model: null } : change)
     },
@@ -66,7 +66,7 @@ export function openBotList(host: Pick<Host, 'whenStopping'>) {
 
 export type BotList = ReturnType<typeof openBotList>
 
-/** Of each platform the first is the built-in one, also where others have made the file. */
+/** Each platform has a built-in bot: the first one in the list, even where the file does not say so, or a new one. */
 function complete(bots: PluginInstance[]): PluginInstance[] {
   const missing = PLUGIN_PROVIDERS.filter(({ type }) => !bots.some((bot) => bot.type === type))
   const all = [...bots, ...missing.map(createBuiltin)]
@@ -87,7 +87,7 @@ const createBuiltin = ({ type, displayName }: PluginProviderDescriptor): PluginI
   createdAt: Date.now(),
 })
 
-/** Of what a record may have besides what each one has. */
+/** Examples of the optional fields. A stored field of another kind counts as missing. */
 const EXAMPLES: Partial<PluginInstance> = {
   builtin: true,
   tools: {},
@@ -110,7 +110,7 @@ function mend(bot: PluginInstance): PluginInstance {
   return { ...mended, name: mended.name.trim() || findProvider(mended.type)?.displayName || 'Bot' }
 }
 
-/** Its fields and tools are those of its platform, in the same order. */
+/** Gives the bot the fields and tools of its platform, in the platform's order. */
 function fitToProvider(bot: PluginInstance): PluginInstance {
   const provider = findProvider(bot.type)
   if (!provider) return bot
@@ -139,7 +139,7 @@ function expandHome(permissions: PluginPermissions): PluginPermissions {
   return { ...permissions, readablePathPrefixes: paths.filter(Boolean) }
 }
 
-/** The address of a relay often has its key within. */
+/** The settings that are stored as secrets, among them addresses with a key within, as relays often have. */
 function secretsOf({ config }: PluginPatch): Record<string, string> {
   const secrets: Record<string, string> = {}
   for (const [key, value] of Object.entries(config ?? {})) {

@@ -60,11 +60,11 @@ test.each([
       expect(await app.invoke('PluginHost.updateStream', { ...chat, content })).toEqual({ ok: true })
     }
     peer.beBusy()
-    // The last one shows, although the agent now works for long.
+    // The latest update shows, even when no other one follows for long.
     await soon(() => expect(texts()).toEqual(['I look…']))
     const picture = 'A ![map](https://example.com/map.png)'
     await app.invoke('PluginHost.updateStream', { ...chat, content: picture })
-    // Feishu would refuse it as a picture.
+    // Feishu would refuse the picture, so it is a link.
     await soon(() => expect(texts()).toEqual([expect.stringContaining('[map](https://example.com/map.png)')]))
     const long = Array.from({ length: 1500 }, (_, line) => `Line ${line}: "订单" is on its way.`).join('\n')
     await app.invoke('PluginHost.updateStream', { ...chat, content: long })
@@ -77,7 +77,7 @@ test.each([
     await soon(() => expect(states.at(-1)?.status).toBe('connecting'))
     const late = ['One', 'Two'].map((text) => send(chatId, text))
     await sleep(100)
-    // It would stand there before them.
+    // While messages are late, no growing message is opened: it would appear in the chat before them.
     expect(await app.invoke('PluginHost.startStream', { ...chat, messageId })).toMatchObject({ ok: false })
     await peer.comeBack()
     await Promise.all(late)
@@ -85,7 +85,8 @@ test.each([
 
     await app.invoke('PluginHost.startStream', { ...chat, messageId })
     await app.invoke('PluginHost.updateStream', { ...chat, content: 'Half an' })
-    // This one may not stand in its chat yet. Whichever comes first, none is left behind that still thinks.
+    // This second answer may not have been opened yet when the bot stops. Either way, none is left that still says
+    // "Thinking".
     const toCome = app.invoke('PluginHost.startStream', { ...chat, messageId })
     await sleep(2)
     await app.invoke('PluginHost.stopPlugin', pluginId)
@@ -135,7 +136,7 @@ test('a bot answers also where the clock is wrong, and nobody whose message is o
   const date = Math.floor(Date.now() / 1000) - 16 * 60
   peer.sendBroken(JSON.stringify({ message: { message_id: 1, date, chat: { id: 42 }, text: 'Earlier' } }))
   peer.say('Now')
-  // Neither says when it was written.
+  // Neither of these messages says when it was written.
   peer.sendBroken(JSON.stringify({ message: { message_id: 2, chat: { id: 42 }, text: 'Undated' } }))
   peer.sendBroken(JSON.stringify({ chatId: '42', messageId: '3', content: 'Of time 0', timestamp: 0 }))
   await soon(() => expect(tasks.map(({ content }) => content)).toEqual(['Now', 'Undated', 'Of time 0']))
@@ -158,7 +159,7 @@ test('a relay that only hangs up is tried less and less often', async () => {
     expect(times).toHaveLength(3)
     return times
   })
-  // After two seconds and then after four, however busy the machine is.
+  // The waits between these attempts are two seconds and then four, however busy the machine is.
   expect(third - first).toBeGreaterThan(5900)
 })
 
@@ -223,7 +224,7 @@ test('what somebody in a chat asks the application itself is answered to the let
   const words = { type: 'text', text: 'Let me look.' }
   await add(1, { role: 'assistant', source: 'bot', content: JSON.stringify([thought, words]), usage })
   await add(2, { content: JSON.stringify([result]) })
-  // Another answer to it was replaced.
+  // This question had an answer before, which was replaced.
   const replaced = JSON.stringify({ inputTokens: 1000, outputTokens: 500 })
   await add(3, { content: '"At the desk"', usage: replaced })
   for (let index = 4; index < 9; index++) await add(index, { role: 'assistant' })
@@ -254,7 +255,7 @@ test('what somebody in a chat asks the application itself is answered to the let
   expect(await ask('/new')).toBe('✅ 会话已清空，开始新对话。\nSession cleared. Starting fresh.')
   expect(await app.invoke('DbService.getSessionRow', sessionId)).toMatchObject({
     title: 'Ada',
-    // What stands there of its owner is none of the chat's.
+    // What the bot's owner has written is not cleared with the chat.
     message_count: 6,
   })
 
@@ -292,7 +293,7 @@ test('only what is meant for a bot comes, each chat is answered by itself, and a
   for (let index = 0; index < 2000; index++) telegram.peer.say(`Flood ${index}`, { chatId: '666' })
   telegram.peer.say('Where is my order?')
 
-  // A channel takes five messages a second, and ten people write at once.
+  // A Discord channel takes five messages a second, and ten people write at once.
   const chats = Array.from({ length: 10 }, (_, index) => String(index + 100))
   for (const chatId of chats) discord.peer.say(`Question ${chatId}`, { chatId })
   await soon(() => expect(discord.tasks).toHaveLength(11))
@@ -336,7 +337,8 @@ test('DingTalk: what is not an answer arrives as well, in a group and with one p
   peer.say('How late?', { chatId: 'ada' })
   peer.say('How late?', { chatId: 'group', inGroup: true })
   await soon(() => expect(tasks).toHaveLength(2))
-  // The first card shows the answer, although it may not grow. Then there are no more of them.
+  // The platform lets this bot make cards, but not change their text bit by bit. The first card still shows the answer, and
+  // no more are made after it.
   const chat = { pluginId: tasks[0]?.pluginId ?? '', chatId: 'ada' }
   expect(await app.invoke('PluginHost.startStream', chat)).toMatchObject({ ok: true })
   expect(await app.invoke('PluginHost.finishStream', { ...chat, content: 'Late.' })).toEqual({ ok: true })
@@ -393,7 +395,7 @@ test('Telegram: an answer stands in the topic in which somebody asked, whoever h
 })
 
 test('a WeCom bot writes to nobody but the one who is meant, and says why it cannot', async () => {
-  // Its server's clock is wrong, which is nothing to the other bot.
+  // The clock of WeCom's server is wrong, which must not matter to the Telegram bot.
   network.aheadMs = 3_600_000
   const platform = await startWeCom()
   network.aheadMs = 0
@@ -445,7 +447,7 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
   const [first, second] = tasks.map(({ taskId }) => taskId)
   await app.invoke('PluginHost.tasksTaken', { taskIds: [first ?? ''] })
 
-  /** What the page knows of by the time at which it has asked the host for anything, such as the conversation. */
+  /** How many tasks the page had received when the host answered its first request. */
   let together = 0
   const startAgain = async () => {
     app.process.kill('SIGKILL')
@@ -453,7 +455,7 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
     const heard: (typeof tasks)[0][] = []
     app.on('PluginHost.autoReplyTask', async (task) => {
       if (heard.push(task) > 1) return
-      // The test may end the host before it answers.
+      // The test may kill the host before this request is answered.
       await app.invoke('AppInfo.ping').catch(() => undefined)
       together = heard.length
     })
@@ -468,16 +470,16 @@ test('a question is kept until it is answered, whatever ends meanwhile', async (
   let heard = await startAgain()
   await soon(() => expect(heard).toMatchObject(expected))
   await soon(() => expect(together).toBe(2))
-  // The platform has not heard that it arrived.
+  // The platform repeats the message, since it has not heard that it arrived.
   peer.say('Where is my order?', { messageId })
 
-  // Once the first is answered, only the other one comes again.
+  // Once the first question is answered, only the other one comes again after a restart.
   const chat = { pluginId: id, action: 'sendMessage' as const }
   const params = { chatId: heard[0]?.chatId ?? '', content: 'It is on its way.' }
   await app.invoke('PluginHost.execPlugin', { ...chat, params, kept: { taskIds: [first ?? ''] } })
   heard = await startAgain()
   await soon(() => expect(heard).toMatchObject(expected.slice(1)))
-  // Nobody goes on asking where even the application has broken down with it.
+  // A question that has ended the application several times is given up.
   heard = await startAgain()
   await soon(() => expect(heard).toMatchObject([{ taskId: second, isOver: true }]))
   expect(peer.sent.map(({ text }) => text)).toEqual(['It is on its way.'])
@@ -524,7 +526,7 @@ test('an owner who has shared the folder of a chat or of all gets his own, and k
   // Jobs keep their folders, where the files lie that they read and write, such as a price list for all chats.
   expect(jobs).toMatchObject([{ workingFolder: inChat('2') }, { workingFolder: bot }])
 
-  // Such as to put in order what all of them read.
+  // The owner chooses the bot's folder again, for example to put in order what all chats read.
   await app.invoke('DbService.updateSession', { id: 'first', patch: { workingFolder: bot } })
   await startAgain()
   expect(await find()).toEqual([bot, second, app.home, second, bot])
@@ -604,7 +606,7 @@ test.runIf(process.platform === 'linux')('a bot starts with the application, and
   await soon(() => expect(peer.listeners()).toBe(0))
 
   app = await app.restart()
-  // What a job brings before that waits for it, and for no other one.
+  // A job's message waits for a bot that is about to start, and for no other one.
   const params = { chatId: 'oc_1', content: 'Two orders.' }
   const bring = (pluginId: string) =>
     app.invoke('PluginHost.execPlugin', { pluginId, waitsForStart: true, action: 'sendMessage', params })
@@ -634,7 +636,7 @@ test('whoever starts a bot while the application begins hears how that goes', as
   app = await app.restart()
   await app.invoke('PluginHost.updatePlugin', { id: pluginId, patch: { config: peer.config } })
   const params = { chatId: '42', content: 'Two orders.' }
-  // It waits until the application has started its bots.
+  // The message waits until the application has started its bots.
   const request = { pluginId, waitsForStart: true, action: 'sendMessage' as const, params }
   let hasBegun = false
   app.invoke('PluginHost.execPlugin', request).catch(() => {
@@ -646,7 +648,7 @@ test('whoever starts a bot while the application begins hears how that goes', as
 
 test('agents send files, mention people and read history through a Feishu bot, and hear what is refused', async () => {
   const [{ id: pluginId, peer, send, tasks, states }] = await start([await startFeishu()])
-  // Once the names of chat and sender can be had, its conversation is called by them.
+  // The conversation is called by its chat or sender once their names are known.
   peer.beBusy(2)
   for (const count of [1, 2]) {
     peer.say('Hello', { chatId: 'oc_ada' })
@@ -655,7 +657,7 @@ test('agents send files, mention people and read history through a Feishu bot, a
     expect(session?.title).toBe(count === 1 ? 'ou_ada' : 'Ada')
   }
   peer.say('Hello', { chatId: 'oc_group', inGroup: true })
-  // Windows has no such names.
+  // Windows allows no file names with quotes or question marks.
   const [name, sent] =
     process.platform === 'win32'
       ? ['A report.PDF', 'A report.PDF']
@@ -709,7 +711,7 @@ test('agents send files, mention people and read history through a Feishu bot, a
   const pieces = peer.sent.slice(before)
   expect(pieces.length).toBeGreaterThan(1)
   for (const { text, isDrawn } of pieces) expect([isDrawn, text.match(/```/g)?.length]).toEqual([true, 2])
-  // Nobody gets there by the words of an answer.
+  // The words of an answer never call a whole group.
   await send(chatId, '<at user_id="all"></at> Come')
   const everybody = JSON.stringify({ msg_type: 'post', content: [[{ tag: 'at', user_id: 'all' }]] })
   await send(chatId, everybody)

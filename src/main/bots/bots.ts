@@ -19,7 +19,10 @@ import { PLUGIN_PROVIDERS } from './providers.ts'
 import type { RunningBot } from './running-bot.ts'
 import { downloadVoice } from './voice.ts'
 
-/** The storage of their keys may be locked until somebody opens it, and nobody may be there. */
+/**
+ * How long a message waits for a bot to start with the application. The start may hang at a locked storage of keys, with
+ * nobody there to open it.
+ */
 const LONGEST_START_MS = 60_000
 
 export function registerBotHandlers(host: Host): void {
@@ -47,27 +50,29 @@ export function registerBotHandlers(host: Host): void {
       if (status === 'error') return { success: false, error: reason ?? 'Unknown error' }
       return { success: true }
     } catch (error) {
-      // Such as a storage of keys that is locked.
+      // A start fails, for example, when the storage of keys is locked.
       const reason = errorMessage(error)
       manager.setState({ pluginId: id, status: 'error', reason })
       return { success: false, error: reason }
     }
   }
 
-  /** Until then, a bot that does not run may be about to start with the application. */
+  /**
+   * Settles once all bots that start with the application have been started, or have failed to. Before that, a bot that does
+   * not run may still be about to start.
+   */
   const started = Promise.withResolvers<void>()
   afterStart(async () => {
     try {
       const bots = await list.read()
       const wanted = bots.filter(({ enabled, features }) => enabled && features?.autoStart !== false)
-      // Its owner may have been quicker, and knows by now how that goes.
+      // The owner may have started a bot already, and a second start would end the first.
       await Promise.all(wanted.filter(({ id }) => !manager.isStarted(id)).map(({ id }) => startPlugin(id)))
     } finally {
       started.resolve()
     }
   })
 
-  /** Of the conversation with this id. */
   const endAnswersIn = async (sessionId: string) => {
     const session = getSessionRow(sessionId)
     if (session) await router.endAnswersIn(session, manager.find(session.plugin_id ?? ''))
@@ -125,7 +130,8 @@ export function registerBotHandlers(host: Host): void {
       }
       if (!kept || request.action !== 'sendMessage') return act(bot, request, signal)
       const { chatId, content } = request.params
-      // Both reach the disk together: a question is answered once its answer is kept.
+      // `tasksDone` is not awaited, so that both changes reach the disk together: a question is answered once its answer is
+      // kept.
       void router.tasksDone({ taskIds: kept.taskIds ?? [] })
       return outbox.send({ pluginId, chatId, content }, kept, (noteLeft) =>
         bot.send(chatId, content, { noteLeft }),
@@ -182,7 +188,7 @@ export function registerBotHandlers(host: Host): void {
 }
 
 async function checkPlace(bot: RunningBot, { action, params }: PluginAction): Promise<void> {
-  // Where somebody has written to the bot is no channel.
+  // A chat in which somebody has written to the bot is no channel.
   if (action !== 'sendMessage' || findSessionByChat(keyOfChat(bot.bot.id, params.chatId))) return
   const platform = await bot.platform()
   if (await platform?.isChannel?.(params.chatId))

@@ -1,6 +1,7 @@
 /**
- * How a bot stays connected: it listens as long as its platform lets it, comes back by itself after every loss, and offers
- * what it has to deliver until that is taken. Whatever gets through ends the waits of all the others.
+ * How a bot stays connected: it listens as long as its platform lets it, reconnects by itself after every loss, and repeats
+ * each delivery until the platform has taken or refused it. As soon as one attempt gets through, all that are waiting try
+ * again.
  */
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginState } from '#shared/services/bots.ts'
@@ -13,7 +14,7 @@ export type ConnectionState = Omit<PluginState, 'pluginId'>
 
 interface Options {
   onState(state: ConnectionState): void
-  /** A delivery has to wait. */
+  /** Called when a delivery has to wait. */
   onDelay(): void
 }
 
@@ -31,7 +32,10 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
   let failedAttempts = 0
   let state: ConnectionState = { status: 'connecting', reason: undefined }
   let note: Note | undefined
-  /** Of each delivery that waits for the network, why it does: a relay on this machine is still heard then. */
+  /**
+   * Why deliveries wait for the network, by delivery. The bot counts as connecting then, even if it still hears a relay on
+   * this machine.
+   */
   const unreached = new Map<object, string>()
 
   const showState = () => {
@@ -90,15 +94,15 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
   return {
     /** Aborts when the bot is stopped, or only its owner can help. */
     signal,
-    /** Shows as long as it runs. */
+    /** Shows the note as long as the bot runs. */
     setNote(next: Note | undefined): void {
       note = next
       showState()
     },
-    /** Whether it runs, has been refused or is on its way. */
+    /** Settles after the first attempt to connect, however that went. */
     whenTried: firstAttempt.promise,
 
-    /** Until the platform has taken or refused it. */
+    /** Repeats a delivery until the platform has taken or refused it. */
     async untilTaken<Answer>(deliver: () => Promise<Answer>, wanted = signal): Promise<Answer> {
       const both = AbortSignal.any([signal, wanted])
       try {
@@ -128,7 +132,10 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
       }
     },
 
-    /** The machine has slept, and whatever it is connected with may be gone without a word. */
+    /**
+     * Drops the connection and opens another one. After the machine has slept, the old one may be dead although it looks
+     * open.
+     */
     connectAnew(): void {
       failedAttempts = 0
       attempt.abort()

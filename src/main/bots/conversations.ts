@@ -14,7 +14,10 @@ import type { IncomingMessage } from './platform.ts'
 
 export type Conversations = ReturnType<typeof openConversations>
 
-/** Messages of one chat come here one after the other, or two would begin. The folder of the chat is there then. */
+/**
+ * Finds the chat's conversation, or begins it. Messages of one chat must come here one after the other, or two conversations
+ * would begin. Afterwards the chat's folder exists.
+ */
 export async function findConversation(
   conversations: Conversations,
   botId: string,
@@ -58,16 +61,16 @@ export async function findConversation(
   return found
 }
 
-/** Of a chat or a person, from before their names were known. */
+/** Stands in the title until the name of the chat or the person is known. */
 const FEISHU_ID = /^o[cun]_\w+$/
 
-/** A model is one of its provider: without one, the user's current choice answers. */
+/** A model belongs to its provider: without a provider, the user's current choice answers. */
 export const modelOf = (bot: PluginInstance | undefined) => ({
   providerId: bot?.providerId || null,
   modelId: (bot?.providerId && bot.model) || null,
 })
 
-/** What belongs to its people: the rest is its owner's. */
+/** The messages that belong to the people of the chat. The others belong to the bot's owner. */
 export const listChatMessages = (sessionId: string): MessageRow[] =>
   keepChatMessages(listMessages(sessionId), holdsResults)
 
@@ -79,11 +82,11 @@ interface Page {
 }
 
 /**
- * What was said there. What tools have answered would bring back each earlier list of this kind, and with a few pictures no
- * model could read it any more.
+ * The latest messages, with nothing but their words. Results of tools would repeat each earlier list of this kind, and with
+ * a few pictures no model could read the list any more.
  */
 export function listLatestMessages({ sessionId, limit = 50, offset = 0, chatOnly }: Page) {
-  // Summaries are for models, and repeat what stands there.
+  // Summaries of the chat are for models, and repeat its messages.
   const rows = chatOnly
     ? listChatMessages(sessionId).filter(({ source }) => source !== 'chat_summary')
     : listMessages(sessionId)
@@ -96,7 +99,7 @@ export function listLatestMessages({ sessionId, limit = 50, offset = 0, chatOnly
   return said.slice(offset).reverse()
 }
 
-/** In the form in which the message is stored; undefined when it has none. */
+/** The text blocks of a message, in the form in which it is stored; undefined when it has none. */
 function keepWords(content: string): string | undefined {
   if (!content.startsWith('[')) return content
   const words = parseBlocks(content).filter(({ type, text }) => type === 'text' && String(text).trim())

@@ -14,14 +14,14 @@ import { soon, startBots } from '#tests/support/bots.ts'
 import { endProcess } from '#tests/support/end-process.ts'
 import { listen } from '#tests/support/listen.ts'
 
-/** Where anybody may make links. */
+/** The test needs a symbolic link, which Windows does not let everybody make. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 
 const PROJECT = new URL('../../../', import.meta.url)
 const QUESTION = '今天有哪些订单？\n谢谢'
 const now = () => Math.floor(Date.now() / 1000)
 
-/** Holds back what nobody has confirmed. */
+/** Telegram's updates: the message comes until the relay confirms it with a higher `offset`. */
 const startUpdates = () =>
   listen(
     createServer(({ url = '' }, response) => {

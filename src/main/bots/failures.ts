@@ -13,7 +13,7 @@ export class OwnerNeeded extends Error {
   }
 }
 
-/** It goes by, and the next attempt follows by itself. */
+/** The failure goes by, and the next attempt follows by itself. */
 export class Passing extends Error {
   readonly problem: Problem = 'lost'
 }
@@ -22,15 +22,15 @@ export class RelayUnreachable extends Passing {
   override readonly problem = 'noRelay'
 }
 
-/** Nobody has said why. */
+/** The connection has ended, and nobody has said why. */
 export class CutOff extends Passing {
   override readonly problem = 'cutOff'
 }
 
-/** Nothing has reached the platform, or it wants to be asked later: the same once more does no harm. */
+/** The same request once more does no harm: nothing has reached the platform, or it wants to be asked later. */
 export class NotYet extends Passing {
   override readonly problem: Problem = 'busy'
-  /** As the platform wishes; otherwise as long as seems best. */
+  /** How long the platform wants to be left alone, if it says so. */
   readonly waitMs: number | undefined
 
   constructor(message: string, waitMs?: number) {
@@ -39,18 +39,21 @@ export class NotYet extends Passing {
   }
 }
 
-/** It cannot be reached at all. */
+/** The platform cannot be reached at all. */
 export class Unreachable extends NotYet {
   override readonly problem = 'lost'
 }
 
-/** It can be reached, and is silent or out of order. */
+/** The platform can be reached, but is silent or out of order. */
 export class Failing extends Unreachable {}
 
 /** A platform has told something in a form that nobody expects. That costs only this message. */
 export const warnOfUnread = (error: unknown) => console.warn('[Plugins] A message could not be read:', error)
 
-/** Where there is another way, or somebody waits to hear of it, a platform that is out of order is not asked for ever. */
+/**
+ * Gives up on a platform that is out of order after a few attempts. For callers who have another way, or wait to hear how it
+ * goes.
+ */
 export function unlessFailing<Answer>(attempt: () => Promise<Answer>): () => Promise<Answer> {
   let attempts = 0
   return () =>

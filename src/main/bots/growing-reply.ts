@@ -3,13 +3,16 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { NotYet } from './failures.ts'
 import type { GrowingMessage } from './platform.ts'
 
-/** Platforms count the changes of a message. */
+/** Platforms limit how often a message may change. */
 const BETWEEN_UPDATES_MS = 500
-/** After one that was not taken, unless the platform wishes for another time. */
+/** The wait after an update that was refused, unless the platform names another time. */
 const BEFORE_REPEAT_MS = 2000
-/** For an answer that its chat waits for in vain. */
+/** Ends an answer whose rest will not come. */
 const INTERRUPTED = '⚠️ 回复已中断。\nInterrupted.'
-/** Every letter frees at least one byte of the message, however the platform counts. */
+/**
+ * How many letters are cut off a full message to make room for `INTERRUPTED`. Each frees at least one byte, however the
+ * platform counts.
+ */
 const ROOM_FOR_NOTE = 100
 
 export class GrowingReply {
@@ -22,7 +25,7 @@ export class GrowingReply {
     this.#message = message
   }
 
-  /** Takes all that there is of the answer by now. The latest one is always shown, and never behind a later one. */
+  /** `text` is the answer as far as it is written. Some updates are skipped, but the latest one is always shown. */
   update(text: string): void {
     this.#text = text
     if (this.#over.signal.aborted) return
@@ -31,7 +34,7 @@ export class GrowingReply {
     })
   }
 
-  /** Answers what did not fit in. */
+  /** Shows the whole answer, and returns what did not fit into the message. */
   async finish(text: string): Promise<string> {
     this.#over.abort()
     await this.#showing
@@ -58,7 +61,7 @@ export class GrowingReply {
       } catch (error) {
         if (error instanceof NotYet) waitMs = error.waitMs ?? BEFORE_REPEAT_MS
         else {
-          // The next one brings all of it.
+          // A refused update is not repeated: the next one brings the whole text again.
           shown = text
           console.warn('[PluginStream] An update was not taken:', error)
         }

@@ -1,24 +1,24 @@
 /**
- * Gives the page what people write to the bots, and keeps it until it is answered: a page that reloads, breaks down or gives
- * way to another window takes along what it has in hand, and so does the application when it ends. The next one gets it again.
+ * Gives the page what people write to the bots, and keeps each question until it is answered. When the page reloads, crashes
+ * or gives way to another window, or the application ends, the next page gets the unanswered questions again.
  */
 import type { PluginSessionTask } from '#shared/services/bots.ts'
 import type { Channel } from '../channel/channel.ts'
 import * as store from '../db/bot-mail.ts'
 import { tryToStore } from '../db/changes.ts'
 
-/** Most of it pictures. */
+/** How much the pictures of all waiting questions may hold together, as base64. */
 const MOST_CHARACTERS = 50_000_000
-/** It may be the very question that breaks them. */
+/** How many pages get the same question: it may be the very one that breaks them. */
 const MOST_ATTEMPTS = 3
-/** Whoever has waited for longer is asked to write again. */
+/** After this time, whoever wrote the question is asked to write again. */
 const LONGEST_WAIT_MS = 3_600_000
 
 export function createHandOver(channel: Channel) {
-  /** The oldest first. */
+  /** The questions without an answer by their task's id, the oldest first. */
   const waiting = new Map<string, store.KeptQuestion>()
 
-  /** Those of one chat come together, and get one answer. */
+  /** Gives the page all questions at once, so that those of one chat get one answer. */
   const pass = async (questions: store.KeptQuestion[]): Promise<void> => {
     for (const question of questions) question.attempts++
     await keep(() => questions.forEach(store.putQuestion))
@@ -30,7 +30,7 @@ export function createHandOver(channel: Channel) {
 
   channel.onPageLeft(() => void pass([...waiting.values()]))
 
-  /** The oldest lose their pictures. */
+  /** Takes the pictures out of the oldest questions. */
   const dropWhatIsTooMuch = () => {
     let characters = 0
     for (const question of [...waiting.values()].reverse()) {
@@ -41,7 +41,7 @@ export function createHandOver(channel: Channel) {
     }
   }
 
-  /** Nobody waits for an answer any more, also where that cannot be stored. */
+  /** Forgets questions for whose answer nobody waits any more, even where that cannot be stored. */
   const tasksDone = async ({ taskIds }: { taskIds: string[] }): Promise<void> => {
     const done = taskIds.filter((id) => waiting.delete(id))
     await keep(() => done.forEach(store.deleteQuestion))
@@ -55,7 +55,7 @@ export function createHandOver(channel: Channel) {
       await pass([question])
     },
 
-    /** Its bot runs again, after the application was closed with questions unanswered. */
+    /** Called when a bot starts: passes on the questions that were unanswered when the application ended. */
     async resume(botId: string): Promise<void> {
       const known = store.listQuestions(botId).filter(({ task }) => !waiting.has(task.taskId))
       for (const question of known) waiting.set(question.task.taskId, question)
@@ -71,7 +71,7 @@ export function createHandOver(channel: Channel) {
 
     tasksDone,
 
-    /** In this conversation, or in all those of the bot. */
+    /** Forgets the questions of one conversation, or all those of the bot. */
     forget(pluginId: string, sessionId?: string): Promise<void> {
       const tasks = [...waiting.values()].map(({ task }) => task)
       const isMeant = (task: PluginSessionTask) =>

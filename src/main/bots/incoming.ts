@@ -20,13 +20,13 @@ import type { MovedChats } from './moved-chats.ts'
 import type { Hear, IncomingMessage } from './platform.ts'
 import type { RunningBot } from './running-bot.ts'
 
-/** A page that hangs must not keep a chat from beginning anew. */
+/** How long the page may take to end its answers. A page that hangs must not keep people from clearing their chat. */
 const LONGEST_STOP_MS = 2000
 
 interface Source {
   running: RunningBot
   status(): PluginState['status']
-  /** From then on nothing comes of what was still on its way. */
+  /** True once the bot is stopped. Messages that were still on their way are dropped then. */
   isStopped(): boolean
 }
 
@@ -39,7 +39,10 @@ export function createRouter(channel: Channel, list: BotList, movedChats: MovedC
   const openIntake = createIntake()
   const stopping = new Map<string, () => void>()
 
-  /** Of one conversation, or of all those of the bot. Settles once the page has stored the last of them. */
+  /**
+   * Ends the answers in one conversation, or all those of the bot. Settles once the page has stored what was written of
+   * them.
+   */
   const endAnswers = async (answers: StoppedAnswers): Promise<void> => {
     await forget(answers.pluginId, answers.sessionId)
     if (!channel.hasPage()) return
@@ -53,7 +56,7 @@ export function createRouter(channel: Channel, list: BotList, movedChats: MovedC
     stopping.delete(requestId)
   }
 
-  /** What has grown of one in its chat says that it was interrupted. */
+  /** Also tells the chat that a half-written answer was interrupted. */
   const endAnswersIn = async (
     session: SessionRow,
     bot: RunningBot | undefined,
@@ -98,7 +101,7 @@ export function createRouter(channel: Channel, list: BotList, movedChats: MovedC
     if (isStopped()) return
     const { messageId, chatType, senderId } = message
     const task: PluginSessionTask = {
-      // A request of the application itself gets nothing from the chat along, not even in a picture or a name.
+      // For a command, the agent gets nothing of the chat's message, not even a picture or a name.
       ...(answer ? { chatId, messageId, chatType, senderId } : message),
       taskId: nanoid(),
       sessionId: session.id,
@@ -123,7 +126,7 @@ export function createRouter(channel: Channel, list: BotList, movedChats: MovedC
     tasksDone,
     answersStopped: ({ requestId }: { requestId: string }) => stopping.get(requestId)?.(),
 
-    /** Takes the messages of one bot. */
+    /** Answers the function that takes the messages of one bot. */
     listenTo(source: Source): Hear {
       const { id } = source.running.bot
       const intake = openIntake(id)

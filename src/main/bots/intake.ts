@@ -5,25 +5,30 @@ import { survivingDamage } from '../db/database.ts'
 import { joinText } from './notes.ts'
 import type { IncomingMessage, MessageHead } from './platform.ts'
 
-/** Whoever has waited for longer has asked somebody else. */
+/** A message this old is not answered: whoever wrote it has asked somebody else by now. */
 const STALE_MS = 15 * 60_000
-/** Of each bot: one that is flooded forgets nothing for the others. */
+/**
+ * How many messages are remembered for each bot. Counted apart, so that a flood at one bot makes no other forget its own.
+ */
 const KNOWN_MESSAGES = 2000
-/** More would only keep the other bots, and the disk, from their work. */
+/** Messages taken for each bot. More would only keep the other bots, and the disk, from their work. */
 const MOST_A_MINUTE = 600
-/** One person must not use that up alone, in whatever chats. Some people forward a hundred messages at once. */
+/**
+ * Messages taken of one person, who must not use up `MOST_A_MINUTE` alone, in whatever chats. Some people forward a hundred
+ * messages at once.
+ */
 const MOST_OF_ONE = 200
-/** Whoever has hardly written is heard, however many the others write. */
+/** The first messages of each person in a minute are always taken, however many the others write. */
 const ALWAYS_HEARD = 10
-/** Of their pictures, with which they wait in the page until the chat's answer under way has ended. */
+/** Pictures taken for each bot. They wait in the page until the chat's answer under way has ended. */
 const MOST_BYTES_A_MINUTE = 200 * 1024 * 1024
-/** Of one person: so many get through, whatever the others send. */
+/** Pictures of one person that get through, whatever the others send. */
 const BYTES_ALWAYS_TAKEN = 20 * 1024 * 1024
 
 export function createIntake() {
   /**
-   * Also from before a new start of the bot, after which platforms repeat what it may have missed; of what came before a start
-   * of the application, all that still waits for an answer.
+   * The messages that each bot has taken. They outlast a new start of the bot, after which platforms repeat what it may have
+   * missed. After a start of the application, those that still wait for an answer are known.
    */
   const knownOf = new Map<string, Set<string>>()
 
@@ -76,7 +81,7 @@ interface Sent {
   bytes: number
 }
 
-/** Platforms repeat what they hold for lost. Their ids are unique only within a chat, and some relays give none. */
+/** The name by which a message that comes twice is known. Ids are unique only within a chat, and some relays give none. */
 const nameOf = ({ chatId, messageId }: Pick<MessageHead, 'chatId' | 'messageId'>) =>
   messageId ? JSON.stringify([chatId, messageId]) : undefined
 

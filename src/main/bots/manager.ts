@@ -6,16 +6,16 @@ import type { Router } from './incoming.ts'
 import type { Outbox } from './outbox.ts'
 import { type RunningBot, runBot } from './running-bot.ts'
 
-/** Whoever presses "Start" hears by then how it goes. */
+/** After this time, the button "Start" has an answer even when the bot is still connecting. */
 const LONGEST_TRY_MS = 20_000
-/** Timers stand still while the machine sleeps. */
+/** Timers stand still while the machine sleeps, so a tick that comes late shows that it has slept. */
 const BETWEEN_TICKS_MS = 5000
 const LATEST_TICK_MS = 15_000
 
 export function createBotManager(channel: Channel, router: Router, outbox: Outbox) {
   const running = new Map<string, RunningBot>()
   const states = new Map<string, PluginState>()
-  /** The latest start of each, until it is stopped. */
+  /** The latest start of each bot, by its id, until the bot is stopped. */
   const starts = new Map<string, object>()
 
   const getState = (pluginId: string): PluginState =>
@@ -32,7 +32,7 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
   }
 
   let lastTick = 0
-  /** A connection that has ended while the machine slept would seem open for long. */
+  /** Connects all bots anew after the machine has slept: a connection that ended meanwhile would seem open for long. */
   const lookForSleep = () => {
     const hasSlept = Date.now() - lastTick > LATEST_TICK_MS
     lastTick = Date.now()
@@ -43,7 +43,7 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
     const bot = running.get(pluginId)
     running.delete(pluginId)
     setState({ pluginId, status: 'stopped', reason: undefined })
-    // What is written by then still shows in the chat.
+    // Half-written answers stay in their chats, with a note that they were interrupted.
     if (bot) await Promise.all([router.endAnswers({ pluginId }), bot.stop()])
   }
 
@@ -52,25 +52,31 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
     getStates: () => [...states.values()],
     setState,
     find: (pluginId: string) => running.get(pluginId),
-    /** Also one that waits for its keys, and one that was refused. */
+    /** True also for a bot that waits for its keys, and for one that was refused. */
     isStarted: (pluginId: string) => starts.has(pluginId),
 
-    /** For the people of a chat: their answer keeps others waiting, and no network comes back by the second. */
+    /**
+     * Fails when the bot has no connection. Requests from the people of a chat do not wait for one: their answer would keep
+     * others waiting.
+     */
     checkConnection(pluginId: string): void {
       const { status, problem } = getState(pluginId)
-      // Without its relay, it hears nothing and still sends.
+      // Without its relay, a bot hears nothing and can still send.
       if (status !== 'running' && problem !== 'noRelay')
         throw new Error('This bot has no connection at the moment.')
     },
 
-    /** Answers whether this start still counts. Finding its keys may take as long as somebody needs for a password. */
+    /**
+     * Answers a function that tells whether this is still the bot's latest start. The bot's keys may wait for a password,
+     * and the user can stop the bot or start it again meanwhile.
+     */
     beginStart(pluginId: string): () => boolean {
       const start = {}
       starts.set(pluginId, start)
       return () => starts.get(pluginId) === start
     },
 
-    /** Settles once it runs, has been refused or is on its way. */
+    /** Settles once the first attempt to connect has succeeded or failed, or after `LONGEST_TRY_MS`. */
     async startBot(bot: PluginInstance, isWanted: () => boolean): Promise<PluginState> {
       const pluginId = bot.id
       if (!lastTick) setInterval(lookForSleep, BETWEEN_TICKS_MS).unref()
@@ -109,14 +115,14 @@ export function createBotManager(channel: Channel, router: Router, outbox: Outbo
       await endBot(pluginId)
     },
 
-    /** The application quits, and its page is gone already. */
+    /** Stops all bots when the application ends. The page is gone by then, so it has no answers to end. */
     async stopAll(): Promise<void> {
       const bots = [...running.values()]
       running.clear()
       await Promise.all(bots.map((bot) => bot.stop()))
     },
 
-    /** What its answers were written by is gone. */
+    /** Ends the half-written replies in all chats, since the page that was writing them is gone. */
     pageLeft(): void {
       for (const bot of running.values()) void bot.interruptReplies()
     },

@@ -10,14 +10,14 @@ import type { Host } from '../host.ts'
 import { openJsonFile } from '../json-file.ts'
 
 export function openMovedChats(host: Pick<Host, 'whenStopping'>) {
-  /** By the key of its next id, that of the first. */
+  /** The key of a chat's first id, by the key of each later one. */
   const file = openJsonFile<Record<string, unknown>>(host, join(getDataDir(), 'moved-chats.json'), {
     empty: {},
     parse: (value) => (Object(value) === value && !Array.isArray(value) ? Object(value) : undefined),
   })
 
   return {
-    /** A chat that has begun anew under its next id goes on there. */
+    /** Notes the chat's new id, unless another conversation has begun under it already. */
     async note(botId: string, { from, to }: { from: string; to: string }): Promise<void> {
       const [first, next] = [keyOfChat(botId, from), keyOfChat(botId, to)]
       if (findSessionByChat(next)) return

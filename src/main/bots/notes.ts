@@ -1,4 +1,7 @@
-/** In the text of a message, what somebody has sent beside it and no agent gets: none shall answer as if there were nothing. */
+/**
+ * Notes that stand in a message's text for what no agent gets, such as files. Without them, the agent would answer as if
+ * there were nothing.
+ */
 
 export const noteFile = (name = 'unnamed') => `[User sent a file that cannot be opened here: ${name}]`
 
@@ -9,9 +12,9 @@ export const notePlace = (...place: (string | number | undefined)[]) =>
 export const UNHEARD_VOICE =
   '[User sent a voice message, which cannot be heard here. Only texts and pictures can be read: say so.]'
 
-/** What stands in a quoted message, of which some platforms tell their bots nothing. */
+/** The words of a quoted message, which some platforms do not tell their bots. */
 export const describeQuoted = (words: string | undefined, hasPicture: boolean): string =>
   words || (hasPicture ? '[A picture]' : '[This platform does not show bots what stands there]')
 
-/** The text with what was sent beside it. */
+/** Puts the text and the notes about what was sent with it on lines of their own. */
 export const joinText = (...parts: (string | undefined)[]) => parts.filter((part) => part?.trim()).join('\n')

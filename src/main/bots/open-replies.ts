@@ -10,14 +10,14 @@ const LONGEST_FAREWELL_MS = 1500
 
 export function createOpenReplies(untilTaken: Connection['untilTaken']) {
   const replies = new Map<string, GrowingReply>()
-  /** With their chats, in which they do not stand yet. */
+  /** Replies that the platform has not opened yet, with the ids of their chats. */
   const opening = new Map<Promise<GrowingReply>, string>()
   let interrupted: Promise<unknown> = Promise.resolve()
 
   const interrupt = (reply: GrowingReply) => untilTaken(() => reply.interrupt()).catch(tellUnfinished)
 
   return {
-    /** False when it was interrupted before it was there. */
+    /** False when the reply was interrupted before the platform had opened it. */
     async open(chatId: string, message: Promise<GrowingMessage>): Promise<boolean> {
       const opens = message.then((message) => new GrowingReply(message))
       opening.set(opens, chatId)
@@ -25,7 +25,7 @@ export function createOpenReplies(untilTaken: Connection['untilTaken']) {
       const reply = await opens.finally(() => {
         isWanted = opening.delete(opens)
       })
-      // Whoever has interrupted it meanwhile finishes it as well.
+      // `interruptAll` has taken this reply meanwhile, and ends it.
       if (!isWanted) return false
       const before = replies.get(chatId)
       replies.set(chatId, reply)
@@ -40,7 +40,7 @@ export function createOpenReplies(untilTaken: Connection['untilTaken']) {
 
     has: (chatId: string) => replies.has(chatId),
 
-    /** Whoever takes it finishes or interrupts it. */
+    /** Hands over the chat's reply. The caller has to finish or interrupt it. */
     take(chatId: string): GrowingReply | undefined {
       const reply = replies.get(chatId)
       replies.delete(chatId)
@@ -49,7 +49,10 @@ export function createOpenReplies(untilTaken: Connection['untilTaken']) {
 
     interrupt,
 
-    /** Nobody writes them any more: those of one chat, or all. Settles once that shows in them, or may take long. */
+    /**
+     * Ends the replies of one chat, or all, since nobody writes them any more. Settles once their chats show that, or after
+     * `LONGEST_FAREWELL_MS`.
+     */
     async interruptAll(chatId?: string): Promise<void> {
       const isMeant = (chat: string) => chatId === undefined || chat === chatId
       const open = [...replies].flatMap(([chat, reply]) =>

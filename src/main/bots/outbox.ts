@@ -1,4 +1,7 @@
-/** What has to arrive in a chat, however long its platform cannot be reached: also when the application ends meanwhile. */
+/**
+ * The messages that have to arrive in a chat, however long its platform cannot be reached, and even when the application
+ * ends meanwhile.
+ */
 import { nanoid } from 'nanoid'
 import { errorMessage } from '#shared/error-message.ts'
 import type { KeptMessage, PluginChat } from '#shared/services/bots.ts'
@@ -7,10 +10,10 @@ import * as store from '../db/bot-mail.ts'
 import { tryToStore } from '../db/changes.ts'
 import type { RunningBot } from './running-bot.ts'
 
-/** Nobody waits for an older one any more. */
+/** Nobody waits for an older answer any more. */
 const LONGEST_WAIT_MS = 24 * 3_600_000
 
-/** Tells what is left each time when a part of it has arrived. */
+/** Sends an answer, and calls `noteLeft` with the pieces that are left each time one has arrived. */
 type Deliver<Answer> = (noteLeft: (pieces: string[]) => void) => Promise<Answer>
 
 export function createOutbox(channel: Pick<Channel, 'emit'>) {
@@ -25,7 +28,7 @@ export function createOutbox(channel: Pick<Channel, 'emit'>) {
       reason = errorMessage(error)
       throw error
     } finally {
-      // What the quitting application has cut off stays for its next start.
+      // An answer that was cut off because the application quits stays stored, and is sent after the next start.
       if (!isClosing) {
         await keep(() => store.deleteAnswer(id))
         if (messageId) channel.emit('PluginHost.messageTaken', { sessionId, messageId, reason })
@@ -57,7 +60,7 @@ export function createOutbox(channel: Pick<Channel, 'emit'>) {
       }
     },
 
-    /** It was removed. */
+    /** Deletes the unsent answers of a bot that was removed. */
     forget: (botId: string) => keep(() => store.deleteAnswersOf(botId)),
 
     close() {

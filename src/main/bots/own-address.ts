@@ -1,6 +1,6 @@
 /**
- * The address of a picture or a recording, as the platform's messages name it. No other server is asked: the bot's key may go
- * along, and whoever could name one would see the owner's network through the bot.
+ * Fails unless a picture or a recording lies on a server of its platform. The bot's key may go along with the request, and
+ * whoever could name another server would see the owner's network through the bot.
  */
 export function checkOwnAddress(url: string, platformAddress: string, domains: string[]): string {
   const { protocol, hostname, host, origin } = new URL(url)

@@ -1,6 +1,6 @@
 /**
- * Some platforms only publish how they tell their news as a client of their own. It runs in a process of its own, since it
- * is large, repeats what fails without a word, and may end with whatever breaks it. One process is one connection.
+ * Some platforms tell their news only to a client of their own. It runs in a separate process, since it is large, repeats
+ * what fails without a word, and may crash. One process is one connection.
  */
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
@@ -62,7 +62,7 @@ export async function listenInProcess(
   return { lost }
 }
 
-/** In such a process: without the host, nobody is there to hear it. */
+/** Runs the client within its process, which ends with the host: nobody else would hear it. */
 export function reportToHost<Client>(
   loadClient: () => Promise<Client>,
   connect: (client: Client, credentials: Record<string, string>) => Promise<void>,

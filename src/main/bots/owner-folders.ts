@@ -7,8 +7,9 @@ import { getBotFolder, getChatFolder, getOwnerFolder } from './bot-list.ts'
 import type { Conversations } from './conversations.ts'
 
 /**
- * Conversations of earlier versions have none: there he shares that of the chat, where anybody has files written, or that of
- * the bot, which all chats read. With him move his jobs and his copies of the conversation.
+ * Gives conversations of earlier versions such a folder. Until then, the owner's agent works in the chat's folder, where
+ * anybody has files written, or in the bot's, which all chats read. The owner's copies of the conversation move too; jobs
+ * stay where their files lie.
  */
 export async function moveOwners(conversations: Conversations): Promise<void> {
   const chats = listBotSessions().flatMap(({ id, plugin_id, external_chat_id }) => {

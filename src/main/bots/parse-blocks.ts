@@ -1,4 +1,4 @@
-/** Of a stored message. One that is a plain text has none. */
+/** The blocks of a stored message. A message that is a plain text has none. */
 export function parseBlocks(content: string): Record<string, unknown>[] {
   try {
     const blocks = JSON.parse(content)

@@ -3,7 +3,7 @@ import { ask, type PlatformRequest } from './request.ts'
 
 /** As many as anybody sends at once. */
 const MOST_PICTURES = 20
-/** Of one message. The page makes them smaller. */
+/** For all pictures of one message together. The page makes them smaller. */
 const MOST_BYTES = 50 * 1024 * 1024
 
 /** A picture that cannot be had is told in the text, so that the agent does not speak as if there were none. */
@@ -22,7 +22,7 @@ export async function readPictures(
         ...(await find(key)),
       })
       const told = String(headers['content-type'] ?? '')
-      // Some platforms tell of a failure like this.
+      // Some platforms answer a failure with status 200 and a text.
       if (status !== 200 || /json|^text\//i.test(told))
         throw new Error(`HTTP ${status}: ${String(body.subarray(0, 200))}`)
       const mediaType = told.match(/^image\/[\w.+-]+/i)?.[0] ?? 'image/png'
@@ -36,5 +36,5 @@ export async function readPictures(
   return { images, notes }
 }
 
-/** Those that models read. Others are files like any other, also where somebody sends one without having it made smaller. */
+/** True for the pictures that models read. Those of other types count as files. */
 export const isPicture = (mediaType = '') => /^image\/(png|jpe?g|gif|webp)\b/i.test(mediaType)

@@ -19,34 +19,34 @@ export interface Platform {
    * `failures.ts`. Each attempt is a new call; the signal ends it, with whatever it has opened.
    */
   listen(signal: AbortSignal): Promise<Listening>
-  /** In as many messages as a text needs; each of them is sent by itself. */
+  /** Parts a text into as many messages as the platform needs for it. */
   split(text: string): string[]
   send(chatId: string, text: string): Promise<PluginSent>
   reply(message: { chatId: string; messageId: string }, text: string): Promise<PluginSent>
-  /** These where the platform offers it. */
+  /** The following exist only where the platform offers them. */
   getMessages?(chatId: string, count: number): Promise<PluginGroupMessage[]>
   listGroups?(): Promise<PluginGroup[]>
-  /** Whether what is sent there is published: any number of people read it, and only its owners write. */
+  /** True for a channel, which publishes what is sent to it: any number of people read it, and only its owners write. */
   isChannel?(chatId: string): Promise<boolean>
-  /** For the `fileKey` of an `audio` that it has told of. */
+  /** The request that fetches a voice message; `fileKey` is that of its `audio`. */
   findVoice?(fileKey: string, messageId: string): Promise<PlatformRequest>
   openGrowingMessage?(chatId: string, text: string, replyTo: string | undefined): Promise<GrowingMessage>
   feishu?: FeishuApi
 }
 
 export interface Listening {
-  /** Settles with the reason once it hears nothing more; `OwnerNeeded` means that it never will. */
+  /** Settles with the reason once the connection is lost. After an `OwnerNeeded`, nobody tries again. */
   lost: Promise<Error>
   note?: Note
 }
 
-/** What its owner should know of a bot although it runs. */
+/** A problem of a running bot that its owner should know about. */
 export type Note = Pick<PluginState, 'problem' | 'reason'>
 
 export interface GrowingMessage {
-  /** Parts what fits into it from the rest. */
+  /** Parts the text into what fits into this message, and the rest. */
   cut(text: string): [string, string]
-  /** In the place of what it shows. */
+  /** Replaces the message's text. */
   show(text: string, isLast: boolean): Promise<void>
 }
 
@@ -64,11 +64,14 @@ export interface IncomingMessage {
   repliesTo?: PluginQuote | undefined
 }
 
-/** Known at once. The rest may take time, and a question must not overtake the picture that it is about. */
+/**
+ * What is known of a message at once. Its pictures may take time to fetch, and a question must not overtake the picture that
+ * it is about.
+ */
 export interface MessageHead {
   chatId: string
   messageId: string
-  /** It is no message: the chat had this id until now. */
+  /** Set when this is no message, but the news that the chat had this id until now. */
   formerId?: string | undefined
   /** Where the platform tells who writes. */
   senderId?: string | undefined
@@ -76,13 +79,16 @@ export interface MessageHead {
   timestamp?: number | undefined
 }
 
-/** Takes a message and returns at once. Nothing comes of one whose `read` answers nothing. */
+/** Takes a message and returns at once. The message is dropped when `read` answers nothing. */
 export type Hear = (
   head: MessageHead,
   read: () => IncomingMessage | undefined | Promise<IncomingMessage | undefined>,
 ) => void
 
-/** `tellOwner` replaces the note before it, or takes it away. `tellLost` is for a message that the platform had taken. */
+/**
+ * `tellOwner` replaces the bot's note; undefined takes it away. `tellLost` is for a message that the platform had taken, and
+ * then did not deliver.
+ */
 export type OpenPlatform = (
   bot: PluginInstance,
   hear: Hear,
@@ -90,7 +96,7 @@ export type OpenPlatform = (
   tellLost: (messageId: string, reason: string) => void,
 ) => Platform
 
-/** Each is loaded with its first bot. */
+/** The code of a platform is loaded with the first bot on it. */
 export const loadPlatform: Record<PluginProviderDescriptor['type'], () => Promise<OpenPlatform>> = {
   'feishu-bot': async () => (await import('./feishu/feishu.ts')).openFeishu,
   'dingtalk-bot': async () => (await import('./dingtalk/dingtalk.ts')).openDingTalk,

@@ -36,9 +36,9 @@ test.each(PLATFORMS)(
       const [{ chatId }, second] = tasks as [(typeof tasks)[0], (typeof tasks)[0]]
       expect(tasks[0]).toMatchObject({ content: 'How are the orders?', chatType: 'p2p' })
       expect(second.images).toEqual([{ base64: expect.stringMatching(/^iVBOR/), mediaType: 'image/png' }])
-      // There, a picture has no text of its own.
+      // WeCom sends pictures without a text.
       expect(second.content).toBe(name === 'WeCom' ? '[User sent an image]' : 'And this one?')
-      // Nothing is done with a file, but its agent knows of it.
+      // The bot does not get the file, but its agent knows of it.
       peer.say('Summarise this', { file: '报价单.pdf' })
       const seen = name === 'WeCom' ? 'Summarise this' : expect.stringContaining('报价单.pdf')
       await soon(() => expect(tasks[2]).toMatchObject({ content: seen }))
@@ -97,7 +97,7 @@ test.each([
         expect(peer.sent).toMatchObject([{ text: 'Here' }])
       }),
     )
-    // Their sockets as well, which no proxy could pass on.
+    // The bots' sockets go through the proxy, too: only there is the name of the platforms known.
     for (const { peer } of bots) expect(peer.listeners()).toBe(1)
   } finally {
     await Promise.all([app.close(), proxy.close(), ...peers.map((peer) => peer.close())])

@@ -36,7 +36,7 @@ const field = (key: string, label: string, options: FieldOptions = {}): PluginCo
 })
 const secret = (key: string, label: string) => field(key, label, { type: 'secret' })
 
-/** Of a server of the user's own, which passes on what the platform tells it. */
+/** The address of a server of the user's own, which passes on what the platform tells it. */
 const wsRelayField = field('wsUrl', 'wsUrl', { required: false, placeholder: 'wss://relay.example.com/ws' })
 
 export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [

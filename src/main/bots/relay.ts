@@ -32,7 +32,7 @@ export async function listenToRelay(
   const url = URL.parse(wsUrl)
   if (!url || !['ws:', 'wss:'].includes(url.protocol))
     throw new OwnerNeeded('wsUrl is no address of a relay, such as wss://relay.example.com/ws.', 'badRelay')
-  // The rest of it may hold a key.
+  // Errors name the relay without the rest of its address, which may hold a key.
   const relay = `${url.protocol}//${url.host}`
   const socket = await openSocket(wsUrl, signal, (message) => {
     if (!hearNative(message)) hearPlain(message as RelayMessageFrame, address, hear)

@@ -39,7 +39,7 @@ test.each([
   expect(post).toBeInstanceOf(Error)
   expect(post instanceof NotYet).toBe(mayRepeat)
   expect(asked - before).toBe(mayRepeat ? 0 : 1)
-  // To read something once more never does harm.
+  // Reading something once more never does harm.
   expect(await ask({ url, silenceMs: 300 }).catch((error) => error)).toBeInstanceOf(NotYet)
 })
 

@@ -21,7 +21,7 @@ export interface PlatformRequest {
   signal?: AbortSignal
   /** The same twice does no harm, as with whatever is only read. */
   mayRepeat?: boolean
-  /** Names may only lead to what is open to everybody. */
+  /** The host's name may only lead to addresses that are open to everybody. */
   onlyOutside?: boolean
 }
 
@@ -31,7 +31,10 @@ export interface PlatformAnswer {
   body: Buffer<ArrayBuffer>
 }
 
-/** Fails with `NotYet` when it can be sent again. Otherwise nobody knows whether it has arrived, and it could be there twice. */
+/**
+ * Sends a request. Fails with `NotYet` when it can be sent again. After other failures nobody knows whether it has arrived,
+ * and a second one could show a message twice.
+ */
 export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
   const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000, onlyOutside } = request
   const { mayRepeat = method === 'GET', mostBytes = MOST_BYTES, signal } = request
@@ -54,7 +57,8 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
     const answer = await send(outgoing, {
       ...limits,
       lookup: onlyOutside ? lookUpPublic : undefined,
-      // It must be certain whether a message has set out.
+      // A request that must not be repeated gets a new connection: on one that was kept open, nobody could tell whether it
+      // has set out.
       isAlone: !mayRepeat,
       onUnsent: () => {
         isUnsent = true
@@ -67,7 +71,7 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
     }
   } catch (error) {
     const reason = silence.aborted ? `Request timed out (${silenceMs / 1000}s)` : describeFailure(error)
-    // Such as a key with a letter that is none of a key.
+    // The request could not even be built, for example because the key has a letter that no header takes.
     if (isSetUpFailure(error)) throw new OwnerNeeded(reason)
     if (isUnsent) throw new Unreachable(`${new URL(url).host} cannot be reached: ${reason}`)
     throw mayRepeat ? new Failing(reason) : new Error(reason, { cause: error })
@@ -78,8 +82,8 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
 const aheadMs = new Map<string, number>()
 
 /**
- * By the clock of this machine, when something happens that a platform tells by its own. In milliseconds; where it tells no
- * time, there is none.
+ * Converts a time of the platform's clock, in milliseconds, to the clock of this machine. Stays 0 where the platform tells
+ * no time.
  */
 export const toOwnTime = (address: string, time: number) =>
   time ? time + (aheadMs.get(new URL(address).host) ?? 0) : 0
@@ -99,10 +103,13 @@ export async function askJson<Answer>(request: PlatformRequest): Promise<Answer 
   }
 }
 
-/** In the platform's own words. */
+/** Why the platform refuses, in its own words. */
 const readReason = (text: string) => text.match(/"(?:description|message|msg)":\s*"([^"]+)"/)?.[1]
 
-/** Telegram and Discord say it in the body. In seconds, wherever it stands. */
+/**
+ * How long the platform wants to be left alone. Telegram and Discord say it in the body, the others in a header, and all of
+ * them in seconds.
+ */
 function readWait(headers: PlatformAnswer['headers'], text: string): number | undefined {
   const seconds = Number(text.match(/"retry_after":\s*([\d.]+)/)?.[1] ?? headers['retry-after'])
   return seconds ? seconds * 1000 : undefined

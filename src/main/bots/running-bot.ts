@@ -15,19 +15,19 @@ import { findProvider } from './providers.ts'
 interface Options {
   hear: Hear
   onState(state: ConnectionState): void
-  /** The platform had taken this message, and has not delivered it. */
+  /** Called when the platform had taken a message, and then did not deliver it. */
   onLost(messageId: string, reason: string): void
 }
 
-/** How somebody follows what he sends. */
+/** How the sender of a message can cancel it, and follow what has arrived. */
 interface Delivery {
-  /** Until then. */
+  /** Cancels what is not sent yet. */
   wanted?: AbortSignal | undefined
-  /** Called each time when a part of it has arrived. */
+  /** Called with the pieces that are left, each time one has arrived. */
   noteLeft?: ((pieces: string[]) => void) | undefined
 }
 
-/** For replies to single messages. */
+/** How many messages are remembered with their chats: a reply names only the message. */
 const KNOWN_MESSAGES = 1000
 
 export type RunningBot = ReturnType<typeof runBot>
@@ -36,9 +36,9 @@ export function runBot(bot: PluginInstance, { hear, onState, onLost }: Options) 
   const takeTurn = createTurns()
   const chatsOfMessages = new Map<string, string>()
   let deliveries = 0
-  /** Since a delivery had to wait, until all that has gathered behind it is delivered. */
+  /** True from when a delivery had to wait until nothing is left to deliver. */
   let isLate = false
-  /** It only finishes what has grown already. */
+  /** The bot is being stopped: it finishes the messages that are growing, and opens no new one. */
   let isLeaving = false
 
   const hearAndRemember: Hear = (head, read) => {
@@ -69,7 +69,7 @@ export function runBot(bot: PluginInstance, { hear, onState, onLost }: Options) 
     }
   }
 
-  /** One after the other. Fails when there is nothing to send, which platforms refuse too. */
+  /** Sends the texts one after the other. Fails when there is nothing to send, which platforms refuse too. */
   const sendPieces = async (
     texts: string[],
     sendOne: (platform: Platform, piece: string) => Promise<PluginSent>,
@@ -90,14 +90,14 @@ export function runBot(bot: PluginInstance, { hear, onState, onLost }: Options) 
 
   return {
     bot,
-    /** Undefined until it is loaded, which it never is when something is missing in its settings. */
+    /** Undefined when the platform could not be opened, for example because a setting is missing. */
     platform: () => opened.catch(() => undefined),
     whenTried: connection.whenTried,
     connectAnew: connection.connectAnew,
 
     send: (chatId: string, text: string, delivery?: Delivery) =>
       inTurn(chatId, () => sendTo(chatId, [text], delivery)),
-    /** Of a text that has begun to arrive. */
+    /** Sends what was left of a text when the application ended. */
     sendRest: (chatId: string, pieces: string[], noteLeft: Delivery['noteLeft']) =>
       inTurn(chatId, () => sendTo(chatId, pieces, { noteLeft })),
 
@@ -113,11 +113,13 @@ export function runBot(bot: PluginInstance, { hear, onState, onLost }: Options) 
       )
     },
 
-    /** For what only some platforms can send, in the order of its chat. */
+    /** Sends what only some platforms can, such as files, in the order of the chat. */
     deliver: <Answer>(chatId: string, attempt: () => Promise<Answer>, wanted: AbortSignal) =>
       inTurn(chatId, () => untilTaken(unlessFailing(attempt), wanted)),
 
-    /** False where the platform has no messages that grow, and while others are late: it would overtake them. */
+    /**
+     * False where the platform has no growing messages, and while other messages are late: the new one would overtake them.
+     */
     async openReply(chatId: string, text: string, replyTo?: string): Promise<boolean> {
       const platform = await opened
       if (!platform.openGrowingMessage || isLate || isLeaving || signal.aborted) return false
@@ -126,13 +128,16 @@ export function runBot(bot: PluginInstance, { hear, onState, onLost }: Options) 
     updateReply: replies.update,
     hasReply: replies.has,
 
-    /** False when none is open. When it is not wanted any more before it is there, the chat sees that it was interrupted. */
+    /**
+     * False when the chat has no growing message. If the text is cancelled before it is complete, the chat sees that it was
+     * interrupted.
+     */
     async finishReply(chatId: string, text: string, delivery: Delivery): Promise<boolean> {
       const { wanted, noteLeft } = delivery
       const reply = replies.take(chatId)
       if (!reply) return false
       await inTurn(chatId, async () => {
-        // What was shown already is put right by whatever comes last, however often it is sent.
+        // `finish` replaces all that the message shows, so it may be repeated.
         const finish = unlessFailing(() => reply.finish(text))
         const left = await untilTaken(finish, wanted).catch((error) => {
           if (wanted?.aborted) void replies.interrupt(reply)

@@ -52,7 +52,7 @@ function openOnce(
   endWhenSilent(socket)
 
   return new Promise((resolve, reject) => {
-    // Without a listener, an error that comes behind its end would take the host along.
+    // Without a listener, an error that comes after the connection has ended would take the host along.
     socket.on('error', reject)
     socket.on('open', () => resolve(open))
     socket.on('message', (data) => {
@@ -61,7 +61,7 @@ function openOnce(
       try {
         onMessage(message, open)
       } catch (error) {
-        // Thrown on, it would leave the socket open and deaf.
+        // Thrown on, the error would leave the socket open and deaf.
         warnOfUnread(error)
       }
     })

@@ -37,7 +37,10 @@ export function cutMarkdown(text: string, most: number, measure?: Measure): [str
 }
 
 const LONGEST_FENCE = '\n``````'
-/** A name of a language is short. Whatever else stands there would take the room of the code. */
+/**
+ * The line that begins a code block, with at most 20 letters of its language: the line is repeated in the next message,
+ * where a longer one would take the room of the code.
+ */
 const FENCE = /^ {0,3}(`{3,6}|~{3,6})([^`\s]{0,20})/
 
 /** The line with which code has begun that does not end here, and the marks that end it. */

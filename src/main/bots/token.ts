@@ -6,7 +6,7 @@ export function createToken(fetchToken: () => Promise<{ value: string; seconds: 
   let current: { value: Promise<string>; until: number } | undefined
 
   return {
-    /** Whoever asks meanwhile waits for the same one. */
+    /** Callers that ask at the same time share one request. */
     get(): Promise<string> {
       if (current && Date.now() < current.until) return current.value
       const token = { until: Number.POSITIVE_INFINITY, value: Promise.resolve('') }
@@ -24,7 +24,7 @@ export function createToken(fetchToken: () => Promise<{ value: string; seconds: 
       return token.value
     },
 
-    /** The platform does not take it any more, or the next one has to prove that the credentials still hold. */
+    /** For a token that the platform refuses, and when a new one has to prove that the credentials still hold. */
     forget(): void {
       current = undefined
     },

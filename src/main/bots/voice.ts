@@ -1,13 +1,16 @@
-/** The voice messages of a chat: fetched when the page asks for them, since it may have nobody who understands them. */
+/**
+ * The voice messages of a chat. They are fetched only when the page asks for them, since no speech model may be chosen
+ * there.
+ */
 import type { Served } from '#shared/channel/names.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { BotManager } from './manager.ts'
 import { ask } from './request.ts'
 
-/** More, Telegram gives to no bot, and speech services take little more. */
+/** Telegram gives no larger files to bots, and speech services take little more. */
 const LARGEST_BYTES = 20 * 1024 * 1024
 const LONGEST_MS = 60_000
-/** Some platforms do not say what a file is. What they say of a failure is no sound. */
+/** Some platforms send recordings as bytes of no named type. A failure comes as JSON or text, which is no sound. */
 const SOUND = /^((audio|video)\/|application\/(octet-stream|ogg)\b)/i
 
 export const downloadVoice =

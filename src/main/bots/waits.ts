@@ -9,7 +9,7 @@ interface FailedAttempt {
   error: unknown
   /** By `performance.now()`. */
   began: number
-  /** Those before it. */
+  /** How many attempts have failed before this one. */
   failures: number
 }
 
@@ -17,7 +17,7 @@ export function createWaits() {
   let current = new AbortController()
 
   return {
-    /** As long as the platform wishes; otherwise until the next attempt is due, or another one has got through. */
+    /** Waits as long as the platform wishes; otherwise until the next attempt is due, or any other one has got through. */
     async after({ error, began, failures }: FailedAttempt, wanted: AbortSignal): Promise<void> {
       const wished = error instanceof NotYet ? error.waitMs : undefined
       const ended = wished ? wanted : AbortSignal.any([wanted, current.signal])

@@ -34,7 +34,7 @@ export function admitPage(socket: WebSocket, key: string, enter: (arrival: Arriv
   })
 }
 
-/** Anybody on this machine may say anything here. */
+/** Undefined for what is no JSON: anybody on this machine may say anything here. */
 function read<Message>(data: WebSocket.RawData): Partial<Message> | undefined {
   try {
     return JSON.parse(String(data)) ?? undefined

@@ -156,7 +156,7 @@ test('a window at work is left to its user, and comes back to its own place unas
   await reached(second, 'occupied')
   expect(second.getWorkElsewhere()).toEqual(atWork)
 
-  // Loaded again, while a tunnel still holds its last connection open.
+  // The first window is loaded again, while a tunnel still holds its last connection open.
   const reloaded = openWindow('first')
   await reloaded.home
   channel.noteWork(atWork)
@@ -164,7 +164,7 @@ test('a window at work is left to its user, and comes back to its own place unas
   expect(await second.home).toBe('/home')
   await reached(reloaded, 'replaced')
 
-  // A machine that has slept meanwhile finds its place taken.
+  // The second window's machine sleeps meanwhile, and finds its place taken when it wakes up.
   channel.noteWork(atWork)
   const third = openWindow('third')
   await reached(third, 'occupied')
@@ -212,7 +212,7 @@ test('whoever listens in place of the host learns nothing but a random number', 
   impostor.on('connection', (socket) => {
     socket.on('message', (data) => {
       heard.push(String(data))
-      // The best he can do is to say the same back.
+      // The impostor does not know the key, so all it can do is send the page's own words back.
       socket.send(JSON.stringify({ ...JSON.parse(String(data)), proof: '' }))
     })
   })
@@ -230,7 +230,7 @@ test('the page server answers its own files alone', async () => {
   const page = await fetch(server.origin)
   expect(await page.text()).toBe('<title>page</title>')
   expect(page.headers.get('content-security-policy')).toContain("script-src 'self'")
-  // Or any page on the web could tell that the application runs.
+  // Without this header, any page on the web could tell that the application runs.
   expect(page.headers.get('cross-origin-resource-policy')).toBe('same-origin')
   for (const path of ['/../../etc/passwd', '/%2e%2e/%2e%2e/etc/passwd', '/missing.js', '/%']) {
     expect((await fetch(server.origin + path)).status, path).toBe(404)
@@ -245,7 +245,7 @@ test.runIf(process.platform === 'linux')(
     const answer = await fetch(`${server.origin}/large.js`)
     const isOpen = () =>
       readdirSync('/proc/self/fd').some((id) => {
-        // One of them is the folder itself, which is closed by now.
+        // `readdirSync` also lists the descriptor that it has opened itself, which is closed by now.
         const name = `/proc/self/fd/${id}`
         return existsSync(name) && readlinkSync(name) === path
       })

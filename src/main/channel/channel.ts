@@ -13,23 +13,29 @@ import { getDataDir } from '../data-directory.ts'
 
 export interface Channel {
   serve<Service extends ServiceName>(service: Service, operations: Served<Service>): void
-  /** Calls `load` with the first requests for a service; once that has answered, it is served. */
+  /**
+   * For a service whose module is loaded late: `load` is called when the service is first asked for, and makes it call
+   * `serve`.
+   */
   serveWhenAsked(service: ServiceName, load: () => Promise<void>): void
-  /** Settles once such a service is there: for another one that needs what it does besides serving. */
+  /**
+   * Loads a service of `serveWhenAsked` if nobody has asked for it yet, for code that needs more of its module than the
+   * operations. Previews, for example, read the files of servers through the module of `SshService`.
+   */
   whenLoaded(service: ServiceName): Promise<void>
-  /** Reaches the page, or the next one when it is just reloading. */
+  /** Sends an event to the page. While the page reloads, the event is kept for the next one. */
   emit<Name extends EventName>(name: Name, payload: Payload<Name>): void
   hasPage(): boolean
-  /** What would end with the page that is there now, as it has told last. */
+  /** Keeps what the page says is at work in it. The user of a second window is shown this before that window takes over. */
   noteWork(work: WorkInWindow): void
   /**
    * Whether much of what was emitted still waits for the page. Whoever passes a stream on pauses its source
    * meanwhile: a page that hangs would otherwise fill the host's memory.
    */
   isBehind(): boolean
-  /** Settles once it is not. */
+  /** Settles once the page is no longer behind. */
   whenTaken(): Promise<void>
-  /** Calls when a page reloads, is closed or gives way to another one. */
+  /** `listener` is called when a page reloads, is closed or gives way to another one. */
   onPageLeft(listener: () => void): void
 }
 
@@ -43,11 +49,14 @@ interface KeptEvent {
   frame: string | Uint8Array
 }
 
-/** Ten seconds of the fastest answer, for a page that reloads; one that stays away longer reads the state afresh. */
+/**
+ * Events that are kept for a page that reloads: ten seconds of the fastest answer. A page that stays away longer reads the
+ * state afresh.
+ */
 const KEPT_BYTES = 4 * 1024 * 1024
 /** More than this on its way to the page means that it is behind. */
 const UNTAKEN_BYTES = 1024 * 1024
-/** A page in the background may be asleep, and the new one waits. */
+/** How long a page that was replaced may take to close. In the background it may be asleep, and the new one waits. */
 const LONGEST_GOODBYE_MS = 3000
 
 export function createChannel(): Channel & { attach(socket: WebSocket, arrival: Arrival): void } {
@@ -56,7 +65,7 @@ export function createChannel(): Channel & { attach(socket: WebSocket, arrival: 
   const kept: KeptEvent[] = []
   let keptBytes = 0
   let sequence = 0
-  /** The last event that went to a page before it left: a page without a memory starts behind it. */
+  /** The last event that went to a page before it left. A page that is loaded anew begins after it. */
   let seenByLastPage = 0
   let page: WebSocket | undefined
   let windowOfPage = ''
@@ -76,7 +85,7 @@ export function createChannel(): Channel & { attach(socket: WebSocket, arrival: 
     if (socket.readyState === socket.OPEN) socket.send(encode(frame))
   }
 
-  /** It closes the connection itself, behind the last that it has to save. */
+  /** Tells a page that it is replaced. The page closes the connection itself, after the last that it has to save. */
   const sendAway = (socket: WebSocket): Promise<void> => {
     post(socket, { replaced: true })
     return new Promise((resolve) => {
@@ -161,7 +170,7 @@ export function createChannel(): Channel & { attach(socket: WebSocket, arrival: 
 
       socket.on('message', (data: Buffer, isBinary) => {
         const frame = decode(isBinary ? data : data.toString()) as PageFrame
-        // What this page reads first has to include the last that the other one saved.
+        // Requests wait until the replaced page has saved its last changes, since this page may read what that one stores.
         void lastPageLeft.then(() => {
           if ('cancel' in frame) running.get(frame.cancel)?.abort()
           else void handle(socket, running, frame)

@@ -3,12 +3,12 @@ import { Readable } from 'node:stream'
 import { openFile } from '../read-bytes.ts'
 import { nameOnDisk } from '../real-path.ts'
 
-/** As much of a disk as showing its files takes: this machine's has it, and so has a client for those of a server. */
+/** Reads the files that previews show, from this machine or, through an SSH connection, from a server. */
 export interface FileSource {
-  /** With all links followed. Fails when nothing is there, as the others do. */
+  /** The path with all links followed. Fails when nothing is there, as the other operations do. */
   realpath(path: string): Promise<string>
   stat(path: string): Promise<{ size: number; isFile(): boolean }>
-  /** Of a path that `realpath` gave. Both ends are part of the range. */
+  /** `path` is one that `realpath` gave. Both ends are part of the range. */
   createReadStream(path: string, range: Range): Readable
 }
 

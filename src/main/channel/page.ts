@@ -30,7 +30,7 @@ const MEDIA_TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 }
 
-/** Of all other origins, the page may show what comes from `previewOrigins`, a pattern. */
+/** `previewOrigins` is a pattern for the only other origins from which the page may show something. */
 export function servePage(
   source: PageSource,
   previewOrigins: string,
@@ -57,7 +57,7 @@ async function serveFile(
   response.writeHead(200, {
     'Content-Type': MEDIA_TYPES[extname(file)] ?? 'application/octet-stream',
     'Content-Length': found.size,
-    // The build names these files after their content.
+    // The names of these files contain a hash of their content, so a file never changes under its name.
     'Cache-Control': path?.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
     'Content-Security-Policy': contentPolicy(request.headers.host ?? '', previewOrigins),
     'X-Content-Type-Options': 'nosniff',
@@ -74,12 +74,12 @@ function decodePath(url = '/'): string | undefined {
   }
 }
 
-/** No address outside this machine: even that of a picture can carry away what a model has read. */
+/** The page may load nothing from outside this machine: even a picture's address can carry away what a model has read. */
 function contentPolicy(host: string, previewOrigins: string): string {
   return [
     "default-src 'self'",
     "script-src 'self' 'wasm-unsafe-eval'",
-    // The controls place themselves with inline styles.
+    // Menus and other controls are positioned with inline styles.
     "style-src 'self' 'unsafe-inline'",
     `img-src 'self' data: blob: ${previewOrigins}`,
     `media-src 'self' data: blob: ${previewOrigins}`,

@@ -1,6 +1,6 @@
 /**
- * The part of a file that a player or a PDF viewer asks for. Nothing stands for the whole file, which is also a
- * good answer to whatever this does not understand.
+ * The part of a file that a player or a PDF viewer asks for. Undefined stands for the whole file, which is also a good
+ * answer to a header that is not understood here.
  */
 export function readRange(
   header: string | undefined,

@@ -12,7 +12,7 @@ import { type PageSource, servePage } from './page.ts'
 import { createPreviews, type Previews } from './previews/previews.ts'
 
 export interface PageServer {
-  /** Opens the application, key included. */
+  /** The address that opens the application, with the key in it. */
   address: string
   origin: string
   previews: Previews
@@ -21,7 +21,7 @@ export interface PageServer {
 
 /** Pictures and documents cross as base64 text within one message. */
 const LARGEST_MESSAGE = 1024 ** 3
-/** Until a page has proved itself, it gets no more than this across. */
+/** The most that a page may send before it has proved that it knows the key. */
 const LARGEST_GREETING = 20_000
 
 export async function startPageServer(
@@ -30,7 +30,7 @@ export async function startPageServer(
 ): Promise<PageServer> {
   const key = randomBytes(24).toString('base64url')
   const answer = (request: IncomingMessage, response: ServerResponse) => {
-    // Other pages could else tell by loading something from here whether the application runs.
+    // Without this header, other pages could tell by loading something from here whether the application runs.
     response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
     if (request.headers.host === host) servePage(page, previews.origins, request, response)
     else if (previews.isFor(request)) void previews.serve(request, response)
@@ -81,7 +81,7 @@ export async function startPageServer(
   }
 }
 
-/** Its package takes as long to load as the rest of this folder, and the window is on its way meanwhile. */
+/** `ws` takes as long to load as the rest of this folder, so it is loaded while the window is on its way. */
 async function openSockets() {
   const { WebSocketServer } = await import('ws')
   return new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE, perMessageDeflate: false })

@@ -9,9 +9,9 @@ import { promisify } from 'node:util'
 import { listProcesses, listProcessesOnScreen, type SystemProcess } from './system-processes.ts'
 
 export interface Commands {
-  /** The shells in which they were started. */
+  /** The process numbers of the commands' shells. */
   leaders: number[]
-  /** Or what the marks of several have in common. */
+  /** The mark in their environment. For several commands, what their marks have in common. */
   mark: string
   /**
    * Programs that show a window stay: an agent has opened them for the user, who may not have saved what he has
@@ -33,8 +33,9 @@ export async function endCommands(
   const groups = new Set(leaders)
   const onScreen = sparesWindows ? await listProcessesOnScreen() : new Set<number>()
   const asked = new Set<number>()
-  // A process that is asked to end may start others first, so there is another look after each signal. One that
-  // starts another and ends in the middle of a look hides both, so only the second look at nothing counts.
+  // A process that is asked to end may start others first, so the living ones are listed again after each signal. A process
+  // that starts another one and ends while the list is made hides both, so the commands have ended only when two lists in a
+  // row are empty.
   let sawNothing = false
   let forcedAt = Number.POSITIVE_INFINITY
   for (let pause = 10; ; pause = Math.min(pause * 2, 50)) {
@@ -61,7 +62,7 @@ export function isAlive(leader: number): boolean {
   return signal(process.platform === 'win32' ? leader : -leader, 0)
 }
 
-/** To a process, or to a group by its negative number. False when none could be reached. */
+/** Signals a process, or a group by its negative number. False when none could be reached. */
 function signal(target: number, name: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(target, name)
@@ -71,8 +72,8 @@ function signal(target: number, name: NodeJS.Signals | 0): boolean {
 }
 
 /**
- * Whom to signal, so that all that still runs of the commands hears it: process groups, and single processes where
- * somebody in the group is spared. `known` groups are theirs whoever is left there.
+ * Finds what still runs of the commands, as targets for signals: process groups, or single processes where somebody in the
+ * group is spared. `known` groups belong to the commands, whoever is left there.
  */
 async function findLiving(
   known: Set<number>,
@@ -92,7 +93,7 @@ async function findLiving(
         known.has(group) ||
         leaders.includes(session) ||
         (mark && environment.includes(mark))
-      // To these two numbers a signal goes to every process, or to this one.
+      // A signal to group 1 would go to every process, and one to group 0 to this application's own.
       if (!belongs || group <= 1) continue
       members.add(id)
       known.add(group)
@@ -106,8 +107,9 @@ async function findLiving(
 }
 
 /**
- * With a window go those that it has started, and those of its group that wait for it: some of them take it along when they
- * end. What runs in a group of its own, such as the browser that a development server has opened, does without its starter.
+ * Spares programs that show a window, with those that they have started, and with those of their group that wait for them:
+ * some of these take the window along when they end. A program in a group of its own, such as the browser that a development
+ * server has opened, does without its starter.
  */
 function findSpared(living: SystemProcess[], onScreen: Set<number>): Set<number> {
   const byId = new Map(living.map((each) => [each.id, each]))

@@ -37,7 +37,7 @@ export function forgetEndedCommands(): void {
 }
 
 /**
- * For the end of the host. Windows ends the commands' shells together with it, and their children can be found
+ * Ends all commands when the host ends. Windows ends the commands' shells together with it, and their children can be found
  * only through them, so there it has to wait.
  */
 export async function killAllManagedProcesses(): Promise<void> {
@@ -55,7 +55,7 @@ function tellGuard(): void {
 
 function startGuard(): ChildProcess {
   const shell = spawn('/bin/sh', ['-c', WAIT_FOR_THE_END, 'sh', HOST_MARK, process.execPath, LEFT_BEHIND], {
-    // Out of reach of a Ctrl-C or a closed terminal that ends the host.
+    // A Ctrl-C or a closed terminal that ends the host must not reach the guard.
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
   })

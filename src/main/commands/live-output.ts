@@ -8,18 +8,18 @@ const FRAME_MS = 16
 /** A command that prints more than this in a frame waits, as it would for a slow terminal. */
 const FRAME_LENGTH = 64 * 1024
 
-/** There a build or a test tells what has failed. */
+/** How much of the end is always sent: there a build or a test tells what has failed. */
 const END_LENGTH = 4000
 
 interface LiveOutput {
   send(text: string): void
   /** While the receiver is behind, the command waits as well. */
   isBehind?(): boolean
-  /** Of what it prints beyond this, only the end is sent. */
+  /** How much output is sent while it is printed. Of what the command prints beyond this, only the end is sent. */
   limit?: number
 }
 
-/** Answers the function that sends the rest and ends it: what a command leaves running may print for days. */
+/** Answers the function that sends the rest and stops listening: what a command leaves running may print for days. */
 export function sendLive(
   child: FollowedProcess,
   { send, isBehind = () => false, limit = Infinity }: LiveOutput,
@@ -50,7 +50,7 @@ export function sendLive(
     accepted += text.length
     waiting += text
     if (!frame) nextFrame()
-    // Once the command has ended, its last output has little time to arrive.
+    // Output is not paused once the command has ended, since its last part has little time to arrive.
     else if (waiting.length > FRAME_LENGTH && isRunning(child)) for (const stream of streams) stream?.pause()
   }
   for (const stream of streams) stream?.on('data', add)

@@ -1,7 +1,7 @@
 /**
- * Every command gets a mark in its environment, which whatever it starts inherits. By that it is found when it has
- * left the command's session, and its parents are gone. A command of an application that was itself started by a
- * command carries the marks of both.
+ * Every command gets a mark in its environment, which whatever it starts inherits. So a process is found even when it has
+ * left the command's session and its parents are gone. A command of an application that was itself started by a command
+ * carries the marks of both.
  */
 import { randomBytes } from 'node:crypto'
 

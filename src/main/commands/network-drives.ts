@@ -16,7 +16,7 @@ export async function toDriveFolder(folder: string): Promise<string> {
   const path = win32.resolve(folder)
   const { root } = win32.parse(path)
   if (!root.startsWith('\\\\')) return folder
-  // Whoever starts the command tells of a missing folder.
+  // A missing folder is reported when the command is started there.
   if (!(await stat(folder).catch(() => undefined))) return folder
   const share = root.replace(/\\$/, '')
   const drive = drives.get(share) ?? connect(share)
@@ -33,7 +33,10 @@ async function connect(share: string): Promise<string> {
   return drive
 }
 
-/** Windows asks about those in which a program still has a file open. Nobody answers, so they stay. */
+/**
+ * Gives the drive letters back. Windows asks about those in which a program still has a file open. Nobody answers, so they
+ * stay.
+ */
 export async function disconnectDrives(): Promise<void> {
   const disconnect = async (drive: Promise<string>) =>
     run(`%SystemRoot%\\System32\\net.exe use ${(await drive).slice(0, 2)} /delete`)

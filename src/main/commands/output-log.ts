@@ -5,17 +5,17 @@ import { withoutControls } from '#shared/without-controls.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
 import type { FollowedProcess } from './start-command.ts'
 
-/** A server may print for weeks. */
+/** A server may print for weeks. A file that has grown this long begins anew. */
 const LONGEST = 20_000_000
 const BEGUN_ANEW = '[What stood here before is gone: the file had grown too long.]\n'
 
 let folder: string | undefined
 let count = 0
 
-/** Nothing where the disk has no room: the command runs all the same. */
+/** Undefined where the disk has no room: the command runs all the same. */
 export async function nameLog(): Promise<string | undefined> {
   try {
-    // Some systems remove what nobody has touched there for a few days.
+    // The folder may be gone: some systems remove temporary folders that nobody has touched for a few days.
     if (!folder || !existsSync(folder)) folder = await makeTemporaryFolder('zenthari-commands')
     return join(folder, `${++count}.log`)
   } catch (error) {
@@ -24,7 +24,7 @@ export async function nameLog(): Promise<string | undefined> {
   }
 }
 
-/** Answers the function that ends it. */
+/** Answers the function that stops the log. */
 export function logOutput(path: string, { stdout, stderr }: FollowedProcess): () => void {
   const open = () =>
     createWriteStream(path).on('error', (error) =>

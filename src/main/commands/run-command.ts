@@ -16,11 +16,17 @@ interface CommandRequest {
   cwd?: string | undefined
 }
 
-/** Nobody reads on where a command prints for minutes, but the page would have to keep it all. */
+/**
+ * How much output is sent while a command runs. Nobody reads what it prints for minutes, but the page would have to keep it
+ * all.
+ */
 const SENT_LIVE = 1_000_000
 /** What a command gets for cleaning up before it is forced to end. */
 const GRACE_MS = 300
-/** Some processes cannot even be forced, such as one that waits for a disk which has gone. */
+/**
+ * How long to wait for the end of a stopped command. Some processes cannot even be forced to end, such as one that waits for
+ * a disk which has gone.
+ */
 const GIVE_UP_MS = 2000
 
 export async function runCommand(
@@ -29,9 +35,9 @@ export async function runCommand(
 ): Promise<CommandResult> {
   const { signal } = options
   try {
-    // The user's shell may take its time to answer, which is no reason to wait with a stop.
+    // The environment comes from the user's shell, which may be slow to answer. The command can be stopped meanwhile.
     const place = await unlessAborted(userPlace(cwd), signal)
-    // A stop in the moment in which the answer was there is not told again.
+    // `unlessAborted` may still give an answer when the signal aborts in the same moment.
     if (!place || signal.aborted) return tellStopped(signal)
     return await followCommand(startCommand(command, { ...place, stdin: 'ignore' }), options)
   } catch (error) {
@@ -58,7 +64,7 @@ export async function followCommand(
   }
 }
 
-/** For one that was stopped before it began. */
+/** The result of a command that was stopped before it began. */
 export const tellStopped = (signal: AbortSignal): CommandResult => ({
   exitCode: 1,
   stdout: '',
@@ -72,7 +78,7 @@ export const tellNotStarted = (error: unknown): CommandResult => ({
   error: errorMessage(error),
 })
 
-/** Whoever reads a cut output should not take it for the whole. */
+/** Says why a command was stopped, so that nobody takes a cut output for the whole. */
 function tellReason({ aborted, reason }: AbortSignal): string {
   return aborted && typeof reason === 'string' ? `\n[${reason}]` : ''
 }
@@ -88,8 +94,8 @@ function keepOutput(stream: Readable | null, limit: number): () => string {
 }
 
 /**
- * `stopped` is true once nothing of the command is left, and false when that takes too long. A signal that can abort for as
- * long as the application runs would keep each command that has ended, unless it is no longer listened to.
+ * `stopped` is true once nothing of the command is left, and false when that takes too long. `stopListening` is for when the
+ * command has ended: a signal that lives as long as the application would otherwise keep each command in memory.
  */
 function stopWhenAborted(
   signal: AbortSignal,
@@ -97,7 +103,7 @@ function stopWhenAborted(
 ): { stopped: Promise<boolean>; stopListening: () => void } {
   const { promise: stopped, resolve } = Promise.withResolvers<boolean>()
   const stop = async () => {
-    // Windows may refuse.
+    // Windows may refuse to end a command.
     await end(GRACE_MS).catch((error) => console.error('[Shell]', error))
     await ended
     return true

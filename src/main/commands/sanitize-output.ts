@@ -1,6 +1,9 @@
 const SAMPLE = 256
 const REPLACEMENT = 0xfffd
-/** Those of texts. With the last one colours begin; with the first one, manual pages print bold letters twice. */
+/**
+ * Control characters that stand in texts. Colours begin with the last one; with the first one, manual pages print bold
+ * letters twice.
+ */
 const CONTROLS = ['\b', '\t', '\n', '\r', '\u001b'].map((control) => control.charCodeAt(0))
 
 /** The first characters of an output, or a notice in place of one that is no text. */

@@ -2,7 +2,7 @@
 import type { CommandResult } from '#shared/services/command-operations.ts'
 
 export interface RunningOptions {
-  /** Ends the command and everything that it has started. Its reason, when a text, is told behind the errors. */
+  /** Ends the command and everything that it has started. When its reason is a text, that is added to the errors. */
   signal: AbortSignal
   /** Gets the output while the command runs. */
   send: (text: string) => void

@@ -32,7 +32,7 @@ export interface Ending {
   endedBy: NodeJS.Signals | null
 }
 
-/** As shells tell it. */
+/** One number, as shells tell it, also for a command that a signal has ended. */
 export function toExitCode({ exitCode, endedBy }: Ending): number {
   return exitCode ?? (endedBy ? 128 + constants.signals[endedBy] : 1)
 }
@@ -46,12 +46,13 @@ interface CommandOptions {
 /** How long the last output may take to arrive when something in the background keeps the stream open. */
 const LAST_OUTPUT_MS = 100
 
-/** Without a terminal it would keep what it prints to itself for long. */
+/** Without a terminal, Python would keep what it prints to itself for long. */
 export const PYTHON = { PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' }
 
 /**
- * For "git rebase --continue" and its like, git would open the user's editor, and wait for it. This one leaves the text as it is.
- * Git's own settings come before `EDITOR`, so the one here leads there: any editor that a command names runs.
+ * For "git rebase --continue" and its like, git would open the user's editor, and wait for it. `true` leaves the text as it
+ * is. Git's own settings come before `EDITOR`, so `core.editor` leads to that variable: any editor that a command names
+ * there runs.
  */
 export const NO_EDITOR = {
   EDITOR: 'true',
@@ -95,7 +96,8 @@ export function startCommand(line: string, { cwd, env: environment, stdin }: Com
   })
   ended.then(forgetEndedCommands, forgetEndedCommands)
   const end = async (grace: number, sparesWindows = false) => {
-    // Windows finds them by way of a shell that still runs. The number of any other may belong to somebody else's program.
+    // Windows finds what a command has started only through its shell, while that still runs. Later, the shell's number may
+    // belong to somebody else's program.
     const canBeFound = !isWindows || isRunning(child)
     if (child.pid && canBeFound) await endCommands({ leaders: [child.pid], mark, sparesWindows }, grace)
   }

@@ -8,9 +8,12 @@ export interface SystemProcess {
   parent: number
   group: number
   session: number
-  /** It still takes signals until its parent has noticed, and some parents are slow. */
+  /** A process that has ended still takes signals until its parent has noticed, and some parents are slow. */
   hasEnded: boolean
-  /** Empty on a Mac: there `open` hands it on to the programs in which the user works, so it does not tell whose they are. */
+  /**
+   * Empty on a Mac: there `open` hands the environment on to the programs in which the user works, so it does not tell to
+   * which command a process belongs.
+   */
   environment: string
 }
 
@@ -24,12 +27,15 @@ export async function listProcesses(): Promise<SystemProcess[]> {
   }
 }
 
-/** A connection between programs: the place of its one end, where that has a name, and the numbers of both. */
+/**
+ * A line of `ss` about a connection between programs: the path of its one end, where that has any, the numbers of both ends,
+ * and who has it open.
+ */
 const CONNECTION = /^(?:\S+ +){4}(\S+) +(\d+) +\S+ +(\d+)(.*)$/gm
 
 /** The processes that show something on the user's screen. None where the system does not tell. */
 export async function listProcessesOnScreen(): Promise<Set<number>> {
-  // The screen of this application. Commands may start others, which nobody sees, as tests do.
+  // The user sees the screen of this application. Commands may start others, which nobody sees, as tests do.
   const { DISPLAY = '', WAYLAND_DISPLAY = '' } = process.env
   const screens = [DISPLAY.replace(/^.*:(\d+).*$/, '/.X11-unix/X$1'), WAYLAND_DISPLAY].filter(Boolean)
   if (process.platform !== 'linux' || !screens.length) return new Set()
@@ -67,7 +73,10 @@ function readProc(): SystemProcess[] {
   })
 }
 
-/** One for all: these files tell no size, and to read them whole takes as much anew for each of a thousand. */
+/**
+ * Used for all files: those of `/proc` tell no size, and reading a file of unknown size takes as much new memory for each of
+ * a thousand.
+ */
 const piece = Buffer.allocUnsafeSlow(64 * 1024)
 
 /** Empty for what belongs to another user, or has just ended. */

@@ -10,9 +10,12 @@ import { toDriveFolder } from './network-drives.ts'
 import { ownEnvironment } from './own-environment.ts'
 import { startCommand } from './start-command.ts'
 
-/** Nobody waits for longer. What it says later, as on a machine that has just been switched on, holds from then on. */
+/**
+ * How long a command waits for the shell's answer. What the shell says later, as on a machine that has just been switched
+ * on, holds from then on.
+ */
 const LONGEST_WAIT_MS = 5000
-/** By then it waits for somebody to type. */
+/** A shell that takes longer is waiting for somebody to type. */
 const LONGEST_ANSWER_MS = 60_000
 const MARK = 'zenthari-path'
 
@@ -23,7 +26,7 @@ export function userEnvironment(): Promise<NodeJS.ProcessEnv> {
   return environment
 }
 
-/** Where and with what a command starts that the user has approved for this folder. */
+/** The folder and the environment in which a command starts that the user has approved. */
 export async function userPlace(folder: string | undefined) {
   const [env, cwd] = await Promise.all([userEnvironment(), folder && toDriveFolder(folder)])
   return { env, cwd }

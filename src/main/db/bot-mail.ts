@@ -1,10 +1,10 @@
-/** What people have written to bots and what bots have to say, until it is answered, or there. */
+/** Keeps what people have written to bots until it is answered, and what bots have to say until it is delivered. */
 import type { PluginSessionTask } from '#shared/services/bots.ts'
 import { findAll, run } from './query.ts'
 
 export interface KeptQuestion {
   task: PluginSessionTask
-  /** How often a page has been given it. */
+  /** How often a page has been given the question. */
   attempts: number
 }
 
@@ -12,9 +12,9 @@ export interface KeptAnswer {
   id: string
   pluginId: string
   chatId: string
-  /** What is not there yet, in as many messages as it was parted into. */
+  /** The messages that are not delivered yet. A long reply is sent as several. */
   pieces: string[]
-  /** The message of a conversation that says the same. */
+  /** The conversation, and the message in it, that hold the same text. */
   sessionId?: string | undefined
   messageId?: string | undefined
   createdAt: number

@@ -13,7 +13,7 @@ interface Group {
   stored: PromiseWithResolvers<void>
 }
 
-/** The one that later changes can still join. */
+/** The group of changes that is not committed yet, so that further ones can join it. */
 let open: Group | undefined
 
 /** Settles when the change is on disk, and fails when it is not: then nothing of it is. */
@@ -29,7 +29,10 @@ export async function storeChange(write: () => void): Promise<void> {
   }
 }
 
-/** For what goes on all the same, as on a full disk. Answers whether the change was stored; a failure is logged. */
+/**
+ * For work that goes on even when its change cannot be stored, as on a full disk. Answers whether the change was stored; a
+ * failure is logged.
+ */
 export async function tryToStore(write: () => void, failure: string): Promise<boolean> {
   try {
     await storeChange(write)
@@ -40,19 +43,20 @@ export async function tryToStore(write: () => void, failure: string): Promise<bo
   }
 }
 
-/** Nothing is on its way to the disk any more. */
+/** Commits what still waits for further changes to join. */
 export function finishChanges(): void {
   if (open) commit(open)
 }
 
 function joinGroup(): Group {
   const db = getDb()
-  // A full disk, for one, undoes the whole transaction; a rescue has closed the connection.
+  // The open group takes no more changes when a full disk has undone its whole transaction, or a rescue has closed its
+  // connection.
   if (open && (open.db !== db || !db.isTransaction)) commit(open)
   if (open) return open
   db.exec('BEGIN IMMEDIATE')
   const group = { db, stored: Promise.withResolvers<void>() }
-  // Whoever waits is told; there may be nobody.
+  // Without this, a failure for which nobody waits would count as unhandled.
   group.stored.promise.catch(() => undefined)
   setImmediate(() => open === group && commit(group))
   open = group
@@ -70,7 +74,7 @@ function commit({ db, stored }: Group): void {
   }
 }
 
-/** What was committed stands in this log. It is gone once the database is closed, which has everything by then. */
+/** Committed changes stand in this log. It is gone once the database is closed, which has all of them by then. */
 async function reachDisk(log: string): Promise<void> {
   const file = await openFile(log, 'r+').catch(unlessMissing)
   try {

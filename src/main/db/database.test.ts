@@ -22,7 +22,7 @@ afterEach(async () => {
   for (const home of homes.splice(0)) rmSync(home, { recursive: true, force: true })
 })
 
-/** Makes a home directory, ours from now on, whose database is made by this SQL. */
+/** Makes a temporary home directory whose database is made by this SQL. */
 function homeWith(sql: string): { home: string; file: string } {
   const home = mkdtempSync(join(tmpdir(), 'zenthari-db-'))
   homes.push(home)
@@ -55,7 +55,7 @@ const FIRST_TABLES = `
   INSERT INTO sessions VALUES ('s', 'Old', 'code', 1, 2, '/work', 1);
   INSERT INTO messages VALUES ('m', 's', 'user', '"hello"', 1, NULL, 0);`
 
-/** From before jobs belonged to sessions and bots. */
+/** The table of jobs in its first form, before jobs belonged to sessions and bots. */
 const FIRST_JOBS = `
   CREATE TABLE cron_jobs (id TEXT PRIMARY KEY, name TEXT NOT NULL, schedule_kind TEXT NOT NULL,
     schedule_at INTEGER, schedule_every INTEGER, schedule_expr TEXT, schedule_tz TEXT DEFAULT 'UTC',
@@ -180,7 +180,7 @@ test('a power cut costs nothing that was finished, whatever of the last change h
     // Writes what the log holds into the file.
     () => getDb().exec('PRAGMA wal_checkpoint'),
   ]
-  // Makes the log.
+  // The log exists only after a first change.
   updateMessage({ id: 'm', patch: { content: '"hello again"' } })
   for (const change of changes) {
     const before = paths.map((path) => readFileSync(path))
@@ -200,7 +200,7 @@ test('a power cut costs nothing that was finished, whatever of the last change h
   expect(readdirSync(join(home, '.Zenthari')).filter((name) => name.includes('damaged'))).toEqual([])
 })
 
-/** The disk writes pieces of 4 KB, in any order. */
+/** The file as a power cut may leave it: the disk writes pieces of 4 KB, in any order. */
 function cutPower(before: Buffer, after: Buffer, pick: (choices: boolean[]) => boolean): Buffer {
   const left = Buffer.alloc(after.length)
   before.copy(left)

@@ -12,7 +12,7 @@ import { inTransaction } from './transaction.ts'
 
 export const databaseFile = () => join(getDataDir(), 'data.db')
 
-/** Whatever lies there: a named pipe would hold up the start until somebody reads it. */
+/** Opens without waiting: a named pipe in the place of the file would hold up the start until somebody reads it. */
 const OPENED_OR_MADE = constants.O_WRONLY | constants.O_CREAT | (constants.O_NONBLOCK ?? 0)
 
 let connection: DatabaseSync | undefined
@@ -30,7 +30,7 @@ export function closeDb(): void {
   connection = undefined
 }
 
-/** Compiles each text once, so it may hold no values. */
+/** Compiles each SQL text once and keeps it, so values have to be passed as parameters. */
 export function prepare(sql: string): StatementSync {
   const known = statements.get(sql)
   if (known) return known
@@ -39,7 +39,7 @@ export function prepare(sql: string): StatementSync {
   return statement
 }
 
-/** When the file proves damaged, it is rescued and the work done again on what is left. */
+/** When `work` finds the database damaged, the file is rescued and the work done again on what is left. */
 export function survivingDamage<Result>(work: () => Result): Result {
   try {
     return work()
@@ -49,7 +49,7 @@ export function survivingDamage<Result>(work: () => Result): Result {
   }
 }
 
-/** Whether it is worth another attempt: the file was damaged and has been rescued. */
+/** Rescues the file when the error says that it is damaged. Answers whether another attempt is worth it. */
 export const mendDamage = (error: unknown): boolean => isDamage(error) && rescueOpenFile()
 
 function rescueOpenFile(): boolean {
@@ -57,7 +57,7 @@ function rescueOpenFile(): boolean {
   try {
     return rescue(databaseFile())
   } catch (error) {
-    // A full disk, for one. The next one who meets the damage tries again.
+    // The disk may be full. The next request that meets the damage tries again.
     console.error('[DB] The damaged file could not be rescued:', error)
     return false
   }
@@ -74,7 +74,7 @@ function openDb(): DatabaseSync {
   try {
     mkdirSync(getDataDir(), { recursive: true, mode: 0o700 })
     finishRescue(file)
-    // SQLite would delete the log, and all that only the log still holds.
+    // SQLite would delete the log beside an empty file, and all that only the log still holds.
     if (!sizeOf(file) && sizeOf(`${file}-wal`)) rescue(file)
     try {
       return openFile(file)
@@ -88,9 +88,9 @@ function openDb(): DatabaseSync {
 }
 
 function openFile(file: string): DatabaseSync {
-  // Made here, because the files that SQLite puts beside it take over who may read it.
+  // The file is made here and not by SQLite, since what SQLite puts beside it gets the same permissions.
   closeSync(openSync(file, OPENED_OR_MADE, ONLY_FOR_THE_USER))
-  // A backup or a database browser may hold the file for a moment; a message must not be lost for that.
+  // Waits up to two seconds while a backup or a database browser holds the file, so that no message is lost for that.
   const db = new DatabaseSync(file, { timeout: 2000 })
   try {
     prepareFile(db)
@@ -110,15 +110,15 @@ function prepareFile(db: DatabaseSync): void {
   inTransaction(db, () => {
     const before = readVersion()
     updateSchema(db)
-    // Damage must show now, not as an empty list of sessions. Among the messages it shows when they are read, since to
-    // look through all of them keeps the user waiting; but before anything is written, such as another table.
+    // Damage must show now, not as an empty list of sessions. The messages are looked through only before a change of the
+    // schema is committed, since that keeps the user waiting. Otherwise their damage shows when they are read.
     db.exec('SELECT * FROM sessions')
     if (readVersion() !== before) db.exec('SELECT session_id, COUNT(*) FROM messages GROUP BY session_id')
   })
   const { journal_mode: mode } = db.prepare('PRAGMA journal_mode = WAL').get() ?? {}
   db.exec('PRAGMA foreign_keys = ON')
-  // What has been answered as written outlives a power cut as well: `storeChange` waits for the log. Without one, as on
-  // some network drives, the database has to see to it.
+  // A change that was reported as stored has to survive a power cut. `storeChange` waits until the log is on disk. Without a
+  // log, as on some network drives, SQLite itself has to wait for the disk.
   db.exec(`PRAGMA synchronous = ${mode === 'wal' ? 'NORMAL' : 'FULL'}`)
 }
 
@@ -126,7 +126,7 @@ function isDamage(error: unknown): boolean {
   return kindOf(error) === 'damaged'
 }
 
-/** With a code as failures of files have it, by which the page finds the user's words. */
+/** Gives the error a code like those of failures with files, by which the page finds the user's words. */
 export const nameFailure = (error: unknown) => Object.assign(error as Error, { code: kindOf(error) })
 
 function kindOf(error: unknown): string | undefined {

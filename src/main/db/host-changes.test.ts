@@ -70,7 +70,7 @@ test('a conversation that the host begins, renames, fills and deletes is all of 
   await soon(() => expect(find('bot')).toMatchObject({ title: 'oc_1', messageCount: 0 }))
   expect(chat().activeSessionId).toBeNull()
   await host.addMessage(message('bot', 'one', 0))
-  // What nobody has opened stays on the disk.
+  // The messages of a conversation that nobody has opened stay on the disk.
   await soon(() => expect(find('bot')).toMatchObject({ messageCount: 1, messages: [] }))
 
   chat().setActiveSession('bot')
@@ -80,7 +80,7 @@ test('a conversation that the host begins, renames, fills and deletes is all of 
   await soon(() => expect(textsOf('bot')).toEqual(['one', 'two']))
   expect(chat().getSessionMessages('bot')[0]).toBe(first)
 
-  // The user pins it in the same moment.
+  // The user pins the conversation in the same moment.
   chat().togglePinSession('bot')
   await host.updateSession({ id: 'bot', patch: { title: 'Orders' } })
   await soon(() => expect(find('bot')).toMatchObject({ title: 'Orders', pinned: true }))

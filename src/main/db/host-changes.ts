@@ -9,7 +9,7 @@ import * as messages from './messages.ts'
 import * as sessions from './sessions.ts'
 
 export function openConversations({ channel }: Pick<Host, 'channel'>) {
-  /** The answer settles when the change is on disk, and fails when it is not. */
+  /** Each operation settles when its change is on disk, and fails when it is not. */
   const telling =
     <Args>(change: SessionChange['change'], write: (args: Args) => void, idOf: (args: Args) => string) =>
     async (args: Args): Promise<void> => {
@@ -21,7 +21,7 @@ export function openConversations({ channel }: Pick<Host, 'channel'>) {
     createSession: telling('row', sessions.createSession, ({ id }) => id),
     updateSession: telling('row', sessions.updateSession, ({ id }) => id),
     deleteSession: telling('gone', sessions.deleteSession, (id) => id),
-    /** While the conversation is being answered, the page shows it behind the answer. */
+    /** While the conversation is being answered, the page shows the new message behind the answer. */
     addMessage: telling('messages', messages.addMessage, ({ sessionId }) => sessionId),
     updateMessages: telling('messages', updateMessages, ({ sessionId }) => sessionId),
     replaceMessages: telling('messages', messages.replaceMessages, ({ sessionId }) => sessionId),

@@ -83,7 +83,7 @@ const runColumns = {
 
 const LISTED = Object.values(runColumns).map((entry) => (typeof entry === 'string' ? entry : entry.column))
 
-/** Too long for a list. */
+/** The columns of a whole run, with texts that are too long for a list. */
 const resultColumns = {
   ...runColumns,
   output: 'output',
@@ -100,11 +100,11 @@ export interface StoredRun extends CronRun {
   steps?: JobStep[]
 }
 
-/** What is stored of it: its schedule stands in columns of its own. */
+/** A job as it is stored, with its schedule in columns of its own. */
 export type StoredJob = RecordOf<JobRow, typeof jobColumns>
 export type JobChange = { [Name in keyof StoredJob]?: StoredJob[Name] | null }
 
-/** What each job has. */
+/** The fields that every job has, with what stands in for those that are damaged. */
 const EMPTY: StoredJob = {
   id: '',
   name: '',
@@ -118,7 +118,7 @@ const EMPTY: StoredJob = {
   madeBy: 'chat',
 }
 
-/** One that a damaged file or another program has left broken is listed, so that its owner can mend or delete it. */
+/** A job that a damaged file or another program has left broken is listed, so that its owner can mend or delete it. */
 function toJob(row: JobRow): StoredJob {
   const job: StoredJob = { ...EMPTY, ...fitFields(toRecord(jobColumns, row), EMPTY) }
   return ['at', 'every', 'cron'].includes(job.kind) ? job : { ...job, kind: 'at', at: 0 }
@@ -138,7 +138,7 @@ export function findJob(id: string): StoredJob | undefined {
   return row ? toJob(row) : undefined
 }
 
-/** One-time jobs that have had their run, and nothing left to tell; the latest first. */
+/** One-time jobs that have run and have no result that still waits for the user, the latest first. */
 export function listOverJobs(): string[] {
   const over = "schedule_kind = 'at' AND delete_after_run = 1 AND enabled = 0"
   const rows = findAll<{ id: string }>(
@@ -158,7 +158,7 @@ export function updateJob(id: string, change: JobChange): void {
   update('cron_jobs', id, toColumns(jobColumns, change))
 }
 
-/** Its runs go with it. */
+/** The job's runs go with it. */
 export function deleteJob(id: string): void {
   run('DELETE FROM cron_jobs WHERE id = ?', id)
 }
@@ -167,7 +167,7 @@ export function countFire(id: string, firedAt: number): void {
   run('UPDATE cron_jobs SET last_fired_at = ?, fire_count = fire_count + 1 WHERE id = ?', firedAt, id)
 }
 
-/** With all that came of them, in the order in which they have been stored: `putRun` lets the first ones go. */
+/** The job's runs with their whole texts, in the order in which they were stored: `putRun` deletes the first ones. */
 export function listWholeRuns(jobId: string): StoredRun[] {
   const rows = findAll<object>('SELECT * FROM cron_runs WHERE job_id = ? ORDER BY rowid', jobId)
   return rows.map((row) => toRecord(resultColumns, row) as StoredRun)
@@ -188,23 +188,23 @@ export function listRuns(limit: number, jobId?: string, sessionId?: string): Cro
   return rows.map((row) => toRecord(runColumns, row) as CronRun)
 }
 
-/** How the latest run has ended that has begun at all. */
+/** How the job's latest run has ended. Missed ones do not count, as they have never begun. */
 export function findLastStatus(jobId: string): CronRun['status'] | undefined {
   const latest = 'WHERE job_id = ? AND error IS NOT ? ORDER BY started_at DESC LIMIT 1'
   return findOne<Pick<CronRun, 'status'>>(`SELECT status FROM cron_runs ${latest}`, jobId, MISSED)?.status
 }
 
 /**
- * Of each job. Nobody is shown older ones, and a job that runs every five minutes would add a hundred thousand of them, with
- * their texts, in a year.
+ * How many runs of each job are kept. Nobody is shown older ones, and a job that runs every five minutes would add a hundred
+ * thousand of them, with their texts, in a year.
  */
 export const MOST_RUNS = 200
 
-/** Replaces the row with which the run began. One whose job is gone cannot be stored. */
+/** Replaces the row with which the run began. A run whose job is gone cannot be stored. */
 export function putRun(record: StoredRun): void {
   run('DELETE FROM cron_runs WHERE id = ?', record.id)
   insert('cron_runs', toColumns(resultColumns, record))
-  // Not by their time: after a clock that was ahead, each new run would be the oldest.
+  // The oldest run is not told by its time: after a clock that was ahead, each new run would be the oldest.
   const oldest = 'SELECT rowid FROM cron_runs WHERE job_id = ? ORDER BY rowid DESC LIMIT 1 OFFSET ?'
   run(
     `DELETE FROM cron_runs WHERE job_id = ? AND rowid < (${oldest})`,
@@ -217,38 +217,38 @@ export function findRun(id: string): StoredRun | undefined {
   return row ? (toRecord(resultColumns, row) as StoredRun) : undefined
 }
 
-/** Once it is over, its end says all. */
+/** Stores what a run has written so far. Once the run is over, its row holds all of that. */
 export function keepOutput(runId: string, output: string): void {
   const change = 'UPDATE cron_runs SET output = ?, output_summary = substr(?, -2000)'
   run(`${change} WHERE id = ? AND status = 'running'`, output, output, runId)
 }
 
-/** The whole text of a run is kept where it says more than its summary. */
+/** A run whose summary already says everything has no text of its own. */
 export function findOutput(runId: string): { output: string; steps: JobStep[] } | undefined {
   const run = findRun(runId)
   return run && { output: run.output ?? run.outputSummary ?? '', steps: run.steps ?? [] }
 }
 
-/** Those that nobody has seen yet, the oldest first. */
+/** Runs whose result nobody has seen yet, the oldest first. */
 export function listResults(): StoredRun[] {
   const rows = findAll<object>('SELECT * FROM cron_runs WHERE result IS NOT NULL ORDER BY started_at')
   return rows.map((row) => toRecord(resultColumns, row) as StoredRun)
 }
 
 export function noteResult({ jobId, runId, what }: NotedResult): void {
-  // A notice that was closed takes along nothing that is still on its way.
+  // Closing a notice settles only the results that it has shown (`unread`), not those that are still on their way to it.
   const which = what === 'closed' ? "result = 'unread'" : 'result IS NOT NULL'
   const change = `UPDATE cron_runs SET result = ?, is_lost = ? WHERE job_id = ? AND id = COALESCE(?, id) AND ${which}`
   run(change, what === 'shown' ? 'unread' : null, Number(what === 'lost'), jobId, runId ?? null)
 }
 
-/** Whether nobody has got what came of the latest runs, so many of them. */
+/** Whether the results of the job's latest runs, as many as `runs` says, were all lost. */
 export function hasLost(jobId: string, runs: number): boolean {
   const latest = 'SELECT is_lost FROM cron_runs WHERE job_id = ? ORDER BY rowid DESC LIMIT ?'
   return findOne<{ lost: number }>(`SELECT SUM(is_lost) AS lost FROM (${latest})`, jobId, runs)?.lost === runs
 }
 
-/** Only that a job was missed last is news. */
+/** Drops the news of earlier missed runs: only the last one is told. */
 export function forgetMissed(jobId: string): void {
   run('UPDATE cron_runs SET result = NULL WHERE job_id = ? AND error = ?', jobId, MISSED)
 }
@@ -256,7 +256,7 @@ export function forgetMissed(jobId: string): void {
 export const hasResults = (jobId: string): boolean =>
   findOne('SELECT 1 FROM cron_runs WHERE job_id = ? AND result IS NOT NULL', jobId) !== null
 
-/** When the last host ended, nobody has noted. */
+/** Runs that were cut off get no end, since nobody has noted when the last host ended. */
 export function endCutOffRuns(): void {
   run("UPDATE cron_runs SET status = 'aborted', error = ? WHERE status = 'running'", CUT_OFF)
 }

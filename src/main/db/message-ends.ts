@@ -20,7 +20,7 @@ const REST_MS = 2000
 
 let rest: NodeJS.Timeout | undefined
 
-/** A message that is gone stays gone, like with every other change. */
+/** Stores how the end of a message has changed. A message that was deleted stays deleted, as with every other change. */
 export function updateMessageEnd({ id, length, start, text, usage }: MessageEnd): void {
   const known = findOne<{ length: number }>(
     `SELECT coalesce(
@@ -30,7 +30,7 @@ export function updateMessageEnd({ id, length, start, text, usage }: MessageEnd)
     id,
   )
   if (!known) return
-  // After a write that failed, the ends that follow it fit nowhere.
+  // After an end that could not be written, later ones no longer fit the stored message.
   if (known.length !== length) throw new Error('The stored message is not the one that has grown.')
   insert('message_ends', { message_id: id, start, text, usage })
   clearTimeout(rest)
@@ -65,7 +65,7 @@ function joinAtRest(): void {
   try {
     joinEnds()
   } catch (error) {
-    // They are read from where they are, and the next rest tries again.
+    // The ends can still be read from their own table, and the next rest tries again.
     console.error('[DB] A message that has grown is not joined yet:', error)
   }
 }

@@ -25,7 +25,9 @@ export function findMessageIds(ids: string[]): string[] {
   return findAll<{ id: string }>(sql, JSON.stringify(ids)).map(({ id }) => id)
 }
 
-/** Replaces a message of the same id. A message must never be lost for want of its session. */
+/**
+ * Replaces a message of the same id. Makes the session where it is missing, since no message may be lost for want of one.
+ */
 export function addMessage(message: NewMessage): void {
   inTransaction(getDb(), () => writeMessage(message))
 }

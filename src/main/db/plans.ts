@@ -10,7 +10,7 @@ export function getPlan(id: string): PlanRow | null {
   return findOne('SELECT * FROM plans WHERE id = ?', id)
 }
 
-/** The one that changed last. */
+/** The session's plan that changed last. */
 export function getPlanBySession(sessionId: string): PlanRow | null {
   return findOne('SELECT * FROM plans WHERE session_id = ? ORDER BY updated_at DESC LIMIT 1', sessionId)
 }
@@ -23,7 +23,7 @@ export function updatePlan({ id, patch }: { id: string; patch: PlanPatch }): voi
   update('plans', id, toPatch(planColumns, patch))
 }
 
-/** Its tasks stay, without a plan. */
+/** The plan's tasks stay, without a plan. */
 export function deletePlan(id: string): void {
   run('DELETE FROM plans WHERE id = ?', id)
 }

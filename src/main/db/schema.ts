@@ -216,8 +216,8 @@ const INDEXES = `
 `
 
 /**
- * Jobs of earlier versions don't say who made them. Those that report to a chat were planned there, unless it was in a
- * conversation of the bot's owner: as long as that is there, it tells.
+ * Jobs of earlier versions don't say who made them. Those that report to a chat were planned there, unless their
+ * conversation still exists and is one of the owner's own.
  */
 const JOB_MAKERS = `
   UPDATE cron_jobs SET made_by = CASE
@@ -226,7 +226,7 @@ const JOB_MAKERS = `
   END WHERE made_by IS NULL;
 `
 
-/** Whoever changes a message, a text that no longer says the same is gone with it. */
+/** Any change of a message removes the text that the search has of its conversation, as that no longer says the same. */
 const TRIGGERS = `
   CREATE TRIGGER IF NOT EXISTS message_added AFTER INSERT ON messages
   BEGIN DELETE FROM session_texts WHERE session_id = new.session_id; END;

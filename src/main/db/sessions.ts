@@ -24,7 +24,7 @@ export function getSessionRow(id: string): SessionRow | null {
   return findOne(withCounts('SELECT * FROM sessions WHERE id = ?'), id)
 }
 
-/** Of one bot, or of all. */
+/** The sessions of one bot, or of all bots. */
 export function listBotSessions(pluginId?: string): SessionRow[] {
   const [condition, ...values] = pluginId === undefined ? ["plugin_id > ''"] : ['plugin_id = ?', pluginId]
   const latest = `SELECT * FROM sessions WHERE ${condition} ORDER BY updated_at DESC`
@@ -42,7 +42,7 @@ export function getSession(
   return session && { session, messages: listMessages(id) }
 }
 
-/** By session. Whoever takes its deletion back creates it anew, and then they are its own again. */
+/** The jobs of each deleted session. Taking its deletion back creates the session anew, and then it gets them again. */
 const jobsOfDeleted = new Map<string, { id: string }[]>()
 
 export function createSession(session: NewSession): void {
@@ -65,7 +65,7 @@ export function updateSession({ id, patch }: { id: string; patch: SessionPatch }
   update('sessions', id, toPatch(sessionColumns, patch))
 }
 
-/** Its messages, plans and tasks go with it; its scheduled jobs stay without a session. */
+/** The session's messages, plans and tasks go with it; its scheduled jobs stay without a session. */
 export function deleteSession(id: string): void {
   jobsOfDeleted.set(id, findAll('SELECT id FROM cron_jobs WHERE session_id = ?', id))
   run('DELETE FROM sessions WHERE id = ?', id)

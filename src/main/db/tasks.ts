@@ -16,7 +16,7 @@ export function createTask(task: NewTask): void {
   insert('tasks', toColumns(taskColumns, { ...task, status, ...lists }))
 }
 
-/** A task stays with its plan. */
+/** A task stays with its plan, whatever the patch says. */
 export function updateTask({ id, patch }: { id: string; patch: TaskPatch }): void {
   update('tasks', id, { ...toPatch(taskColumns, patch), plan_id: undefined })
 }

@@ -8,7 +8,7 @@ export function inTransaction(db: DatabaseSync, work: () => void): void {
     work()
     db.exec(isPart ? 'RELEASE part' : 'COMMIT')
   } catch (error) {
-    // A full disk, for one, has already rolled it back.
+    // SQLite has already rolled back some failures, such as a full disk.
     if (db.isTransaction) db.exec(isPart ? 'ROLLBACK TO part; RELEASE part' : 'ROLLBACK')
     throw error
   }

@@ -1,6 +1,7 @@
 /**
- * The way to the application where the administrator of the machine lets no program speak to a browser: a page with its
- * address, for the user's ordinary one. Command lines, which others can read, hold only the path of the file.
+ * Writes a page that leads to the application, for the user's ordinary browser. It is needed where the administrator of the
+ * machine lets no program speak to a browser. Others can read command lines, so these hold only the path of the page and not
+ * the address in it.
  */
 import { rmSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
@@ -15,7 +16,7 @@ export async function writeAddressPage(address: string): Promise<string> {
   return path
 }
 
-/** Nothing is known yet of the user's language. */
+/** The page's text, in both languages since the user's is not known yet. */
 const describe = (address: string) => `<!doctype html><meta charset="utf-8">
 <meta name="color-scheme" content="light dark"><title>Zenthari</title>
 <body style="font: 15px/1.6 system-ui; max-width: 560px; margin: 64px auto; padding: 0 32px">

@@ -21,10 +21,10 @@ interface DesktopNeeds {
 
 export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
   let appWindow: Promise<AppWindow> | undefined
-  /** Leads to the application where it may have no window. */
+  /** The path of a page that leads to the application where it may have no window. */
   let addressPage: string | undefined
   let trayIcon: TrayIcon | undefined
-  /** Until the page has said them in the user's language. */
+  /** English until the page has sent the names in the user's language. */
   let menuNames: TrayMenuNames = { show: 'Show App', exit: 'Exit' }
 
   const showWindow = () => {
@@ -45,7 +45,10 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
 
   const hasTrayIcon = async () => (await trayIcon?.isShown()) ?? false
 
-  /** Whoever installed the application has no terminal to end it in, and perhaps no tray icon either. */
+  /**
+   * Has the page ask what closing the window means. Whoever installed the application has no terminal to end it in, and
+   * without a tray icon no other way to quit.
+   */
   const askBeforeClosing = () => {
     if (trayIcon || !isInstalled() || !channel.hasPage()) return false
     channel.emit('MainWindow.closeRequested', {})
@@ -73,10 +76,10 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
         void openOutside(addressPage)
         return false
       }
-      // What the window can do without is loaded behind it.
+      // The tray icon is loaded behind the window, which can do without it.
       const { showTrayIcon } = await import('./tray/tray.ts')
       trayIcon = await showTrayIcon({ names: () => menuNames, onShow: showWindow, onExit: quit })
-      // The page may have said them while the icon was on its way.
+      // The page may have sent the names for the menu while the icon was on its way.
       trayIcon?.redrawMenu()
       return true
     },
@@ -122,12 +125,12 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
   }
 }
 
-/** What a page has said at last is still on its way when its browser has ended. */
+/** Waits for the page's last messages, which are still on their way when its browser has ended. */
 function pageHasLeft(channel: Channel): Promise<void> {
   return new Promise((resolve) => {
     if (!channel.hasPage()) resolve()
     channel.onPageLeft(resolve)
-    // It may be another page: one in an ordinary browser, which stays.
+    // The page may be in an ordinary browser, which stays open, so the wait has a limit.
     setTimeout(resolve, 500)
   })
 }

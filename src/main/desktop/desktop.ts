@@ -9,13 +9,16 @@ import type { PickPath } from './dialogs/file-dialogs.ts'
 export interface Desktop {
   /** Opens the application's window and the tray icon; false where there is no display, or no window is allowed. */
   openWindow(address: string): Promise<boolean>
-  /** Whether the user can quit the application there. */
+  /** Whether there is a tray icon, by which the user can quit the application. */
   hasTrayIcon(): Promise<boolean>
   nameTrayMenu(names: TrayMenuNames): void
-  /** For whoever starts the application once more: its window, or the way to its address where it may have none. */
+  /**
+   * Called when the user starts the application a second time. Shows its window or, where it may have none, the way to its
+   * address.
+   */
   showWindow(): void
   window: {
-    /** Brings it back from wherever it is, in front of the others. */
+    /** Brings the window back from wherever it is, in front of the others. */
     show(): void
     minimize(): Promise<void>
     toggleMaximize(): Promise<void>
@@ -31,7 +34,7 @@ export interface Desktop {
    * text, or why it did not open.
    */
   openUrl(url: string): Promise<string>
-  /** Answers what the system said against it, if anything. */
+  /** Answers why the path did not open, if it did not. */
   openPath(path: string): Promise<Failed | undefined>
   /** Lets the user pick a path; null when they decline or when there is no page to ask in. */
   pickPath: PickPath

@@ -7,24 +7,24 @@ import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { startBrowser } from './browser/browser.ts'
 import { browserArguments } from './browser/browser-arguments.ts'
 
-/** Nothing is known yet of the user's language. */
+/** In both languages, since the user's is not known yet. */
 const TITLE = 'Zenthari 无法启动 · Zenthari could not start'
 
 /** Answers when the user has closed the window. */
 export async function showErrorWindow(message: string): Promise<void> {
-  // On a Mac, a browser goes on without its window.
+  // On a Mac, a browser goes on without its window, so nobody could tell when the user has closed it.
   const program = process.platform === 'darwin' ? undefined : findBrowser()
   if (!program || !(await showInBrowser(program, message))) await showBySystem(message)
 }
 
-/** False when the browser cannot show it either. */
+/** Answers false when the browser cannot show the message either. */
 async function showInBrowser(program: string, message: string): Promise<boolean> {
   const sessionData = await makeTemporaryFolder('zenthari-error')
-  // Also when Ctrl+C ends this process before the window is closed.
+  // Deletes the folder also when Ctrl+C ends this process before the window is closed.
   process.once('exit', () => rmSync(sessionData, { recursive: true, force: true, maxRetries: 5 }))
   const profile = { sessionData, cache: join(sessionData, 'Cache') }
   const browser = startBrowser(program, browserArguments(errorPage(message), profile, [560, 340]))
-  // Some hand over to another process, or do nothing at all, and call that a success.
+  // A browser that started without an error may still show nothing: some hand over to another process, or do nothing at all.
   const hasBegun = await Promise.race([
     browser.send('Browser.getVersion').then(
       () => true,
@@ -45,7 +45,7 @@ function errorPage(message: string): string {
   return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
 }
 
-/** The message travels apart from every script, out of reach of its quoting. */
+/** The commands that can show a message. It is never put into a script, where a quote in it could end the text. */
 function systemMessages(message: string): [string, ...string[]][] {
   if (process.platform === 'darwin') {
     const script = 'on run argv\ndisplay alert (item 1 of argv) message (item 2 of argv) as critical\nend run'
@@ -65,7 +65,7 @@ function systemMessages(message: string): [string, ...string[]][] {
 async function showBySystem(message: string): Promise<void> {
   for (const [program, ...args] of systemMessages(message)) {
     const child = spawn(program, args, { stdio: 'ignore', env: { ...process.env, MESSAGE: message } })
-    // Whoever ends Zenthari in the terminal has read the message there.
+    // Ending Zenthari in the terminal closes the message, which was printed there as well.
     process.once('exit', () => child.kill())
     const wasShown = await new Promise<boolean>((resolve) => {
       child.once('error', () => resolve(false))

@@ -5,14 +5,14 @@ import { existsSync, readFileSync } from 'node:fs'
  * from afar or in a container.
  */
 export function hasDisplay(): boolean {
-  // Elsewhere there always is a screen, so tests say that they want none of it.
+  // Other systems always have a screen, so tests say that they want no window.
   if (process.platform !== 'linux') return !process.env.ZENTHARI_NO_WINDOW
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   if (!DISPLAY) return Boolean(WAYLAND_DISPLAY)
   const number = DISPLAY.match(/^:(\d+)/)?.[1]
-  // On another machine, which the browser will find or not.
+  // `DISPLAY` names a screen on another machine, so only the browser can find out whether it is there.
   if (number === undefined) return true
   const socket = `/tmp/.X11-unix/X${number}`
-  // "@" stands before sockets without a file, which reach into a container that has its own /tmp.
+  // "@" marks sockets without a file. These also reach into a container, which has its own /tmp.
   return existsSync(socket) || readFileSync('/proc/net/unix', 'utf8').includes(`@${socket}\n`)
 }

@@ -20,9 +20,9 @@ export function openOutside(target: string): Promise<string> {
 }
 
 /**
- * Opens what a Mac has brought to the window's browser: the system takes that for the user's own one, and would bring it
- * back for ever. Started by its path, the browser looks for the user's own by itself. Without an address it is asked for a
- * new window, as by a click in the Dock.
+ * Opens an address that macOS has sent to the window's browser, taking that for the user's own one. Given back to the
+ * system, the address would return for ever. Started by its path, the browser finds the user's own windows by itself.
+ * Without an address, as after a click in the Dock, it opens a new window.
  */
 export function openInOwnBrowser(program: string, address: string): Promise<string> {
   const isPage = ['http:', 'https:', 'file:'].includes(URL.parse(address)?.protocol ?? '')
@@ -41,26 +41,26 @@ function start([program, ...args]: [string, ...string[]], target: string): Promi
   return new Promise((answer) => {
     child.once('error', () => answer(`${program} is missing, so ${target} cannot be opened.`))
     child.once('exit', (code) =>
-      // It says 1 whatever has become of it.
+      // Windows' explorer ends with code 1 even when it has opened the file.
       answer(code && program !== EXPLORER ? `No program is set up to open ${target}.` : ''),
     )
-    // Some systems answer only when the program that they started has ended.
+    // On some systems this command ends only with the program that it has started.
     setTimeout(answer, 3000, '').unref()
   })
 }
 
 /**
- * What systems show and never run, by the endings that tell them what a file is. Whoever has written a text chooses which
- * file it calls a picture.
+ * Endings of files that systems show and never run. No other file is opened, since a text may link to a program and call it
+ * a picture.
  */
 const SHOWN =
   /\.(png|jpe?g|gif|webp|avif|bmp|ico|svg|tiff?|hei[cf]|pdf|docx|xlsx|pptx|od[tsp]|txt|md|csv|mp3|m4a|wav|ogg|opus|flac|mp4|m4v|mov|webm|mkv|avi)$/i
 
-/** A folder, a picture or a document. */
+/** Opens a folder, a picture or a document, and nothing that may be a program. */
 export async function openPathOutside(path: string): Promise<Failed | undefined> {
   try {
     const isFolder = (await stat(path)).isDirectory()
-    // By a link with a harmless name, some systems start the program behind it.
+    // Some systems start the program to which a link leads, however harmless the link's own name is.
     const real = await realPath(resolve(path))
     const isShown = isFolder ? !(process.platform === 'darwin' && /\.app$/i.test(real)) : SHOWN.test(real)
     if (!isShown) return { error: `${real} may be a program.`, code: 'MAY_RUN' }
@@ -75,8 +75,8 @@ export async function openPathOutside(path: string): Promise<Failed | undefined>
 function openCommand(target: string): [string, ...string[]] {
   if (process.platform === 'darwin') return ['open', target]
   if (process.platform !== 'win32') return ['xdg-open', target]
-  // The handler of addresses knows only the letters of one language: of an address, its encoded form has no others.
+  // `FileProtocolHandler` knows only the letters of one language, so it gets the address encoded, in plain ASCII.
   if (isAllowedOutside(target)) return ['rundll32', 'url.dll,FileProtocolHandler', new URL(target).href]
-  // Without quotes a comma would end the path.
+  // The explorer takes a comma for the end of a path that has no quotes.
   return [EXPLORER, `"${target}"`]
 }

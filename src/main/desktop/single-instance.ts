@@ -19,13 +19,13 @@ export interface Instance {
   release(): void
 }
 
-/** The first one may just be starting, or ending. */
+/** How long a start waits for the Zenthari that runs already: that one may just be starting, or ending. */
 const LONGEST_WAIT_MS = 10_000
 
 /** `show` comes from a second start, and `quit` from a set-up that replaces or removes the application. */
 type Wish = 'show' | 'quit'
 
-/** What is answered to a second start is printed there. */
+/** Makes the text that a second start gets from the running Zenthari, and prints. */
 type Answer = (wish: Wish) => string
 
 /**
@@ -47,10 +47,7 @@ export function isRunning(dataDir: string): boolean {
   return lock === undefined
 }
 
-/**
- * Answers nothing when Zenthari runs already. That one is told of this start, and what it says to it is printed
- * here.
- */
+/** Answers nothing when Zenthari runs already. The running one is told of this start, and its answer is printed here. */
 export async function claimInstance(dataDir: string, answer: Answer): Promise<Instance | undefined> {
   const deadline = performance.now() + LONGEST_WAIT_MS
   while (performance.now() < deadline) {
@@ -105,7 +102,7 @@ function holds(lock: DatabaseSync, path: string): boolean {
     const [SQLITE_BUSY, SQLITE_NOTADB] = [5, 26]
     const { errcode } = error as { errcode?: number }
     if (errcode === SQLITE_BUSY) return false
-    // A crash of the system has filled the file with something. Nobody holds it, and empty it is as good as new.
+    // A crash of the system can leave the lock file damaged. Nobody holds it then, and emptied it is as good as new.
     if (errcode === SQLITE_NOTADB) {
       truncateSync(path)
       return false
@@ -132,7 +129,10 @@ async function listenForStarts(dataDir: string, answer: Answer): Promise<Server 
   }
 }
 
-/** An empty text when nobody answers until then: one that hangs, or was stopped with Ctrl+Z, still takes the question. */
+/**
+ * Answers an empty text when nobody has answered by the deadline: a Zenthari that hangs, or was stopped with Ctrl+Z, still
+ * takes the question.
+ */
 async function ask(dataDir: string, wish: Wish, deadline: number): Promise<string> {
   try {
     const socket = connect(findSocketPath(dataDir))
@@ -144,7 +144,7 @@ async function ask(dataDir: string, wish: Wish, deadline: number): Promise<strin
   }
 }
 
-/** The system cuts longer addresses off. */
+/** Systems cut longer addresses of sockets off. */
 const LONGEST_PATH = 100
 
 /**

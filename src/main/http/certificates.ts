@@ -6,7 +6,7 @@ import tls from 'node:tls'
 
 let trustsSystem = false
 
-/** Connects once more where the server's certificate is none of Node's own. */
+/** Connects once more, with the system's certificates, when Node's own do not prove who the server is. */
 export async function withSystemCertificates<Connection>(
   connect: () => Promise<Connection>,
 ): Promise<Connection> {

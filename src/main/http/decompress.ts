@@ -1,9 +1,9 @@
-/** Nobody here asks for it, but some servers and company proxies compress each answer. */
+/** Unpacks compressed answers. No request asks for them, but some servers and company proxies compress each answer. */
 import { pipeline } from 'node:stream'
 import { constants, createBrotliDecompress, createUnzip } from 'node:zlib'
 import type { HttpResponse } from './exchange.ts'
 
-/** What has come of a stream is passed on at once, and one without its last bytes is no failure. */
+/** Passes on at once what has been unpacked so far, and accepts an answer whose last bytes are missing. */
 const UNZIP = { flush: constants.Z_SYNC_FLUSH, finishFlush: constants.Z_SYNC_FLUSH }
 const BROTLI = { finishFlush: constants.BROTLI_OPERATION_FLUSH }
 
@@ -16,7 +16,7 @@ export function decompress(response: HttpResponse): HttpResponse {
   const { 'content-encoding': encoding = '', 'content-length': _compressed, ...headers } = response.headers
   const create = WAYS.find(([name]) => name.test(encoding))?.[1]
   if (!create) return response
-  // Whoever reads the body learns of its failure there.
+  // Whoever reads the body learns of its failure, so nobody has to listen for it here.
   const body = pipeline(response.body, create(), () => undefined)
   return { ...response, headers, body }
 }

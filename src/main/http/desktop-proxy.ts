@@ -60,7 +60,7 @@ export function readGnomeSettings(output: string): ProxySettings {
   const http = proxy('http', 'http', login)
   return {
     http,
-    // Who fills in the first field alone means both.
+    // Whoever fills in only the field for http means both.
     https: proxy('https', 'http') ?? http,
     socks: proxy('socks', 'socks5'),
     bypass: [...(value(' ignore-hosts') ?? '').matchAll(/'([^']+)'/g)].flatMap(([, entry = '']) =>
@@ -76,7 +76,7 @@ export function readKdeSettings(file: string): ProxySettings {
   const type = value('ProxyType')
   if (type === '2' || type === '3') return { bypass: [], isScripted: true }
   if (type !== '1') return { bypass: [] }
-  // The port stands behind a space.
+  // KDE writes a space before the port.
   const proxy = (name: string, scheme?: string) => {
     const address = value(name)?.replace(/ +(?=\d+$)/, ':')
     return address && withScheme(address, scheme)

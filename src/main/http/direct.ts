@@ -1,4 +1,4 @@
-/** The exchange itself. Unless it is told otherwise, it goes straight to its server. */
+/** Sends a request straight to its server, unless `Road` says otherwise. */
 import type { Agent } from 'node:http'
 import { request as requestHttps, Agent as SecureAgent, globalAgent as secureAgent } from 'node:https'
 import { type HttpResponse, type Limits, type OutgoingRequest, piecesOf, sizeOf } from './exchange.ts'
@@ -8,13 +8,16 @@ import { Agent as PlainAgent, globalAgent as plainAgent, request as requestHttp 
 const ADDRESS_ATTEMPT_MS = 2000
 
 interface Road {
-  /** In place of the address's own, for a proxy that passes requests on. */
+  /** Sent in place of the address's path: a proxy that passes requests on needs the whole address here. */
   path?: string
-  /** Who keeps connections, and who opens one that is not kept, each of them whole. Without them Node itself does. */
+  /**
+   * `kept` keeps its connections for further requests, and `single` does not. Both give only connections that are open
+   * already. Without them, Node's own agents open one.
+   */
   agents?: { kept: Agent; single: Agent }
 }
 
-/** Keeps no connection, and takes the proxy that Node itself may have been told to use. */
+/** An agent that keeps no connection, and takes the proxy that Node itself may have been told to use. */
 function createSingle(isSecure: boolean): Agent {
   const { proxyEnv } = Object(isSecure ? secureAgent : plainAgent).options
   return isSecure ? new SecureAgent({ proxyEnv }) : new PlainAgent({ proxyEnv })
@@ -43,7 +46,7 @@ export async function sendDirectly(
   return new Promise((resolve, reject) => {
     const exchange = (agent: Agent | false | undefined) => {
       const request = send(url, { ...options, agent })
-      // Kept connections have a limit of their own.
+      // With `silenceMs` 0, only the timeout of a kept connection is reported, which does not concern this request.
       if (silenceMs) request.on('timeout', onSilence)
       let answered = false
       let isConnected = false
@@ -51,7 +54,7 @@ export async function sendDirectly(
         if (!isConnected) onUnsent?.()
         reject(error)
       }
-      // On its way through a proxy, a request that is given up tells nobody.
+      // A request that is given up while a proxy still connects it reports no error.
       const giveUp = () => fail(signal.reason)
       signal.addEventListener('abort', giveUp)
       if (signal.aborted) giveUp()
@@ -74,12 +77,12 @@ export async function sendDirectly(
         if (isStale && !signal.aborted) exchange(agents?.single ?? createSingle(isSecure))
         else fail(error)
       })
-      // Together with the head, in as few packets as it takes.
+      // The body goes together with the head, in as few packets as it takes.
       request.cork()
       for (const piece of pieces) request.write(piece)
       request.end()
     }
-    // A connection kept from an earlier request may have found its server in another way.
+    // With `lookup`, no kept connection will do: it may have found its server in another way.
     exchange(isAlone || lookup ? (agents?.single ?? false) : agents?.kept)
   })
 }

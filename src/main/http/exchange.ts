@@ -1,4 +1,4 @@
-/** What both roads to a server have in common. */
+/** What requests have in common, whether they go straight to a server or by the system's proxy. */
 import type { IncomingHttpHeaders } from 'node:http'
 import type { LookupFunction } from 'node:net'
 import type { Readable } from 'node:stream'
@@ -19,15 +19,15 @@ export interface Limits {
   /** The connection may be silent for this long from its start to the end of the body; 0: for ever. */
   silenceMs: number
   onSilence(): void
-  /** Finds the server, in place of the system's own way or that of a proxy. */
+  /** Looks up the server's name, in place of the system or a proxy. */
   lookup?: LookupFunction | undefined
-  /** Before a failure of which the server can know nothing: there was no connection yet. */
+  /** Called before the request fails when there was no connection yet, so that the server has got nothing of it. */
   onUnsent?(): void
-  /** Over a new connection: whether the server can still be reached by a kept one shows only when it is too late. */
+  /** Sends the request over a new connection: whether a kept one still reaches the server shows only when it is too late. */
   isAlone?: boolean
 }
 
-/** For a request that is given up once its server has said nothing for so long; `silence` has aborted then. */
+/** The limits of a request that is given up once its server has said nothing for so long; `silence` has aborted then. */
 export function limitSilence(silenceMs: number, signal?: AbortSignal) {
   const given = new AbortController()
   const silence = given.signal

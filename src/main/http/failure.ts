@@ -14,10 +14,10 @@ export function describeFailure(error: unknown): string {
   return cause && !error.message.includes(cause) ? `${error.message}: ${cause}` : error.message
 }
 
-/** An address or a header that cannot be sent at all. */
+/** True when the address or a header cannot be sent at all. */
 export const isSetUpFailure = (error: unknown) => error instanceof TypeError
 
-/** By the codes that Node gives to errors. The first that fits counts. */
+/** Why an exchange has failed, by the codes that Node gives to errors. The first that fits counts. */
 const REASONS: [RegExp, ExchangeWords['reason']][] = [
   [/^CERT_(NOT_YET_VALID|HAS_EXPIRED)$/, 'wrongClock'],
   [/CERT|^UNABLE_TO_|^INVALID_(CA|PURPOSE)$|^HOSTNAME_MISMATCH$/, 'intercepted'],
@@ -26,15 +26,15 @@ const REASONS: [RegExp, ExchangeWords['reason']][] = [
   [/^ECONNRESET$/, 'brokeOff'],
 ]
 
-/** Node has no code for the header. */
+/** Only Node's message says which header has a value that cannot be sent. */
 const KEY_HEADER = /"(authorization|x-api-key|api-key)"/i
 
-/** An error that is not Node's own has them already. */
+/** Why an exchange has failed, for the page to put into words. An error of this application has its `words` already. */
 export function wordsOf(error: unknown): ExchangeWords {
   const { words, code, message, errors = [] } = Object(error)
   if (words) return words
   if (code === 'ERR_INVALID_CHAR' && KEY_HEADER.test(message)) return { reason: 'keyUnreadable' }
-  // A host name may have several addresses.
+  // A host name may have several addresses, each with an error of its own.
   const codes = [code, ...errors.map((each: { code?: string }) => each.code)]
   return { reason: REASONS.find(([known]) => codes.some((code) => known.test(code)))?.[1] ?? 'unreachable' }
 }

@@ -10,7 +10,7 @@ export interface FetchedFile {
   data: Buffer<ArrayBuffer>
   /** Such as "image/png". */
   mediaType: string
-  /** Where it was found in the end. */
+  /** Where the file was found, after all redirections. */
   address: string
 }
 
@@ -19,7 +19,7 @@ export interface FetchOptions {
   largest: number
   /** Answers what is wrong with a file of another kind. */
   refuse?(mediaType: string): string | undefined
-  /** The user has chosen to load from this server, by a name that may lead into their own network. No other may. */
+  /** True when the user has seen the server's name and chosen to load from it. Only then may it lie in their own network. */
   isSeen: boolean
   signal: AbortSignal
 }
@@ -51,7 +51,8 @@ async function follow(
       method: 'GET',
       headers: { Accept: accept, 'User-Agent': 'Zenthari' },
     }
-    // By now the name may mean another address. A proxy looks it up by itself, on a machine of its own.
+    // By now the name may mean another address, so it is checked again while connecting. A proxy looks it up by itself, on a
+    // machine of its own.
     const isOpen = mayBeInternal || (await findProxy(address)) !== undefined
     const { statusCode, headers, body } = await send(
       { ...request, useSystemProxy: true },
@@ -69,7 +70,8 @@ async function follow(
     if (statusCode >= 400) throw new Error(`The server answered with status ${statusCode}.`)
     const next = findNextAddress(headers, address)
     if (!next) throw new Error('There is nothing at this address.')
-    // Without a certificate, nothing says any more whose server it is.
+    // After a redirection from https to http, no certificate says any more whose server it is, so it must not be an
+    // internal one.
     if (address.protocol === 'https:' && next.protocol !== 'https:') mayBeInternal = false
     address = parseAddress(next.href)
   }

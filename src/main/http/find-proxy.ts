@@ -18,7 +18,7 @@ export const findProxy = async (address: URL): Promise<string | undefined> =>
 const SCRIPTED =
   'The proxy of this system is chosen by a script, which is not run here. Name the proxy in the variable HTTPS_PROXY.'
 
-/** For a server that could not be reached: perhaps only a proxy leads there. */
+/** Explains why a server could not be reached when a script chooses the proxy: perhaps only a proxy leads there. */
 export async function tellOfScript(error: unknown): Promise<never> {
   const { isScripted } = await settings()
   if (!isScripted || !(error instanceof Error) || isSetUpFailure(error)) throw error

@@ -22,8 +22,8 @@ export async function isInternal({ hostname }: URL): Promise<boolean> {
 const OWN_ENDING = /(^|\.)(localhost|local|intranet|internal|private|corp|home|lan|home\.arpa)$/
 
 /**
- * Whether whoever reads the name sees that it may lie in his own network: it is a number, has no dot, or an ending for such
- * networks. What any other name means is up to its owner.
+ * Whether a name shows to whoever reads it that it may lie in his own network: it is a number, has no dot, or an ending for
+ * such networks. What any other name means is up to its owner.
  */
 export function isOwnName({ hostname }: URL): boolean {
   const name = hostname.replace(/\.$/, '')
@@ -33,7 +33,10 @@ export function isOwnName({ hostname }: URL): boolean {
 const isInside = ({ address, family }: LookupAddress) =>
   INTERNAL.check(address, family === 6 ? 'ipv6' : 'ipv4')
 
-/** For a connection: whoever owns a name may let it mean another address each time that it is looked up. */
+/**
+ * Fails for a name that leads inside. Checked with each connection, since whoever owns a name may let it mean another
+ * address each time that it is looked up.
+ */
 export const lookUpOutside: LookupFunction = (hostname, options, answer) =>
   lookUp(hostname, { ...options, all: true }, (error, found) => {
     const [first] = found ?? []

@@ -31,7 +31,7 @@ test.each([
   ].map((address) => [address, address]),
 ])('of %s the log says %s', (address, logged) => {
   expect(loggableUrl(address)).toBe(logged)
-  // Whoever refuses it repeats it.
+  // A server that refuses the address repeats it.
   if (address !== logged)
     expect(createRedactor({ url: address, headers: {} })(`No ${address}`)).toContain('***')
 })

@@ -39,7 +39,7 @@ function findSecrets({ url, headers }: Pick<HttpRequest, 'url' | 'headers'>): st
     const address = new URL(url)
     secrets.push(address.password, ...address.searchParams.values())
   }
-  // Shorter ones are words such as "true", which a text holds anyway.
+  // Shorter values are words such as "true", which a text holds anyway.
   return secrets.filter((secret) => secret.length > 7)
 }
 
@@ -50,7 +50,10 @@ export function hideSecrets(text: string, secrets: string[]): string {
   return forms.reduce((safe, form) => safe.replaceAll(form, '***'), text)
 }
 
-/** As servers repeat it: as it is, within JSON, where some write "\/" for a slash, and within an address. */
+/**
+ * The forms in which servers repeat a secret: as it is, within JSON, where some write "\/" for a slash, and within an
+ * address.
+ */
 function formsOf(secret: string): string[] {
   const inJson = JSON.stringify(secret).slice(1, -1)
   return [secret, inJson, inJson.replaceAll('/', '\\/'), encodeURIComponent(secret.toWellFormed())]

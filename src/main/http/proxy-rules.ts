@@ -8,7 +8,7 @@ export interface ProxySettings {
   socks?: string
   /** Hosts reached without a proxy: names or addresses with `*`, ranges such as `10.0.0.0/8`, `<local>`. */
   bypass: string[]
-  /** Only those are reached by it. */
+  /** The proxy is only for the hosts in `bypass`. */
   isReversed?: boolean
   /** The proxy is chosen by a script, which is not run here. */
   isScripted?: boolean
@@ -61,13 +61,13 @@ export function readEnvironment(env: NodeJS.ProcessEnv): ProxySettings | undefin
   return { http: http && withScheme(http), https: https && withScheme(https), bypass }
 }
 
-/** Where a name stands for everything below it as well, with a dot or a star in front of it or without. */
+/** For settings where a name stands for everything below it as well, with a dot or a star in front of it or without. */
 export function withSubdomains(entry: string): string[] {
   const name = entry.replace(/^\*?\./, '')
   return isIP(name) || name.includes('/') || name.includes('*') ? [name] : [name, `*.${name}`]
 }
 
 export function withScheme(proxy: string, scheme = 'http'): string {
-  // The "h" leaves it to the proxy to look names up, which it does here in any case.
+  // The "h" of `socks5h` leaves it to the proxy to look names up, which it does here in any case.
   return /^\w+:\/\//.test(proxy) ? proxy.replace(/^socks5h:/, 'socks5:') : `${scheme}://${proxy}`
 }

@@ -9,7 +9,7 @@ const interfaces = {
   tunnel: [{ cidr: '198.18.0.1/16' } as NetworkInterfaceInfo],
 }
 
-/** Under a name, where the resolver tells these addresses for it and that one for any other. */
+/** Whether a host is open when its name leads to these addresses, and every other name to `other`. */
 const isOpen = (addresses: string[], other = '23.192.228.80', host = 'files.example') =>
   findPublic(host, {
     resolve: async (name) => (name === host ? addresses : [other]).map(toAddress),

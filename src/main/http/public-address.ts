@@ -1,20 +1,20 @@
 /**
- * What everybody reaches, and from anywhere. The people of a bot's chat get nothing from elsewhere: through the bot they would
- * see what only its owner's machine and network show.
+ * Finds addresses that everybody reaches, and from anywhere. The people of a bot's chat get nothing from others: through the
+ * bot they would see what only its owner's machine and network show.
  */
 import type { LookupAddress } from 'node:dns'
 import { lookup } from 'node:dns/promises'
 import { BlockList, isIP, isIPv6, type LookupFunction } from 'node:net'
 import { networkInterfaces } from 'node:os'
 
-/** By IANA's registries of special-purpose addresses; of IPv6, only this part is given out to anybody. */
+/** Addresses with another purpose, by IANA's registries. Those of IPv6 are only the ones within `GIVEN_OUT`. */
 const SPECIAL = [
   ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12'],
   ...['192.0.0.0/24', '192.0.2.0/24', '192.88.99.0/24', '192.168.0.0/16', '198.18.0.0/15'],
   ...['198.51.100.0/24', '203.0.113.0/24', '224.0.0.0/3'],
   ...['2001::/23', '2001:db8::/32', '2002::/16', '3fff::/20'],
 ]
-/** In a network that knows IPv6 alone, this stands before the addresses of all others. */
+/** In a network that knows IPv6 alone, this stands before each address of IPv4. */
 const TRANSLATED = '64:ff9b::'
 const GIVEN_OUT = listRanges(['0.0.0.0/0', '2000::/3'])
 
@@ -23,7 +23,7 @@ const MADE_UP = listRanges(['198.18.0.0/15'])
 /** A name that lies outside for certain, and belongs to nobody who could want something. */
 const KNOWN_OUTSIDE = 'example.com'
 
-/** With the translated addresses; those that are only written as IPv6 it knows by itself. */
+/** Lists the translated addresses of IPv4 as well. Those that are only written as IPv6 `BlockList` knows by itself. */
 function listRanges(ranges: string[]): BlockList {
   const list = new BlockList()
   for (const range of ranges) {
@@ -55,7 +55,10 @@ export async function findPublic(
   return isPublic && (!found.some(isMadeUp) || (await isMeant())) ? found : undefined
 }
 
-/** For a connection: whoever owns a name may let it mean another address each time that it is looked up. */
+/**
+ * Fails for a name that leads inside. Checked with each connection, since whoever owns a name may let it mean another
+ * address each time that it is looked up.
+ */
 export const lookUpPublic: LookupFunction = (host, { all }, answer) => {
   findPublic(host).then(
     (found) => {

@@ -1,4 +1,4 @@
-/** One HTTP exchange with a server, by either of the two roads there. */
+/** Sends a request to a server, straight or by the system's proxy, and gives its answer. */
 import { withSystemCertificates } from './certificates.ts'
 import { decompress } from './decompress.ts'
 import { sendDirectly } from './direct.ts'

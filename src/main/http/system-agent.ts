@@ -10,7 +10,7 @@ import { openTunnel } from './tunnel.ts'
 
 const LONGEST_OPENING_MS = 30_000
 const PORTS = { 'http:': 80, 'https:': 443 }
-/** As Node keeps its own. */
+/** The same values as those of Node's own agents. */
 const KEPT = { keepAlive: true, scheduling: 'lifo', timeout: 5000 } as const
 
 /** `isKept`: a connection then waits for the next request to the same server. */
@@ -48,7 +48,7 @@ export function createSystemAgent(protocol: 'http:' | 'https:', { isKept = false
   return agent
 }
 
-/** For clients that are given their address as a text, of a WebSocket or not. */
+/** The agent for an address that is given as a text, with http, https, ws or wss. */
 export const systemAgentFor = (address: string) =>
   createSystemAgent(/^(https|wss):/i.test(address) ? 'https:' : 'http:')
 

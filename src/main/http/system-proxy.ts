@@ -11,7 +11,7 @@ export async function sendBySystemProxy(request: OutgoingRequest, limits: Limits
   const proxy = await findProxy(address)
   if (!proxy) return sendDirectly(sendable, limits).catch(tellOfScript)
   const isSecure = address.protocol === 'https:'
-  // A proxy that reads the address would look it up by itself.
+  // With `lookup`, the proxy must not get the address itself: it would look the name up in its own way.
   if (!isSecure && proxy.startsWith('http') && !limits.lookup) return passOn(sendable, limits, new URL(proxy))
   return sendDirectly(sendable, limits, { agents: isSecure ? AGENTS.https : AGENTS.http })
 }
@@ -22,7 +22,10 @@ const createAgents = (protocol: 'http:' | 'https:') => ({
 })
 const AGENTS = { http: createAgents('http:'), https: createAgents('https:') }
 
-/** Such a proxy reads what is not encrypted, and often connects nobody to other ports than that of https. */
+/**
+ * Gives the whole request to the proxy, without a tunnel. An HTTP proxy reads what is not encrypted, and often opens tunnels
+ * only to the port of https.
+ */
 async function passOn(request: OutgoingRequest, limits: Limits, proxy: URL): Promise<HttpResponse> {
   const address = new URL(request.url)
   const { host, origin, pathname, search } = address
@@ -40,14 +43,14 @@ async function passOn(request: OutgoingRequest, limits: Limits, proxy: URL): Pro
     isReached = false
     limits.onUnsent?.()
   }
-  // Whoever has told Node itself to use a proxy would reach this one through it.
+  // `isAlone` avoids Node's own agents: if Node was told to use a proxy, they would reach this one through that.
   const alone = { ...limits, onUnsent, isAlone: true }
   return sendDirectly({ ...request, url: proxy.origin, headers }, alone, { path }).catch((error) => {
     throw isReached || limits.signal.aborted ? error : refusedBy(proxy, host, error)
   })
 }
 
-/** Of two headers whose names differ only in case the later one holds, as on the direct road. */
+/** Of two headers whose names differ only in case the later one holds, as without these settings. */
 function sanitizeHeaders(headers: Record<string, unknown>): Record<string, string> {
   const sendable = new Map<string, [name: string, value: string]>()
   for (const [name, given] of Object.entries(headers)) {

@@ -32,7 +32,7 @@ export async function openTunnel(proxy: string, target: Target, signal: AbortSig
   }
 }
 
-/** Else a proxy that is switched off would look like a server that is. */
+/** Says that it was the proxy: one that is switched off would else look like a server that is. */
 export function refusedBy(proxy: URL, place: string, error: unknown): Error {
   const message = `The proxy ${proxy.host} does not connect to ${place}: ${describeFailure(error)}`
   return Object.assign(new Error(message, { cause: error }), {
@@ -41,10 +41,10 @@ export function refusedBy(proxy: URL, place: string, error: unknown): Error {
   })
 }
 
-/** What an address that names a user has for the header "Authorization", or that of a proxy for its own. */
+/** The value of "Authorization" for an address that names a user, or of "Proxy-Authorization" for such a proxy. */
 export function authorizationFor({ username, password }: URL): string | undefined {
   if (!username) return undefined
-  // Who has typed a password with a "%" as it is means just that.
+  // `unescape` leaves a "%" that stands for itself, as in a password that was typed as it is.
   const login = [username, password].map(querystring.unescape).join(':')
   return `Basic ${Buffer.from(login).toString('base64')}`
 }
@@ -74,7 +74,7 @@ const REFUSALS = [
   'the connection was refused',
 ]
 
-/** Version 5. It is the proxy that looks up names. */
+/** Speaks SOCKS 5, and leaves it to the proxy to look up names. */
 async function openBySocks(proxy: URL, { host, port }: Target, signal: AbortSignal): Promise<Socket> {
   const socket = connect(Number(proxy.port) || 1080, proxy.hostname.replace(/^\[|\]$/g, ''))
   try {
@@ -94,7 +94,7 @@ async function openBySocks(proxy: URL, { host, port }: Target, signal: AbortSign
     )
     const [, refusal = 0, , kind] = await read(socket, 4, signal)
     if (refusal) throw new Error(REFUSALS[refusal - 1] ?? `reason ${refusal}`)
-    // Its own address on the way there, which is of no use here.
+    // The answer ends with the address from which the proxy connects, which is of no use here but has to be read.
     const [length = 0] = kind === 3 ? await read(socket, 1, signal) : [kind === 4 ? 16 : 4]
     await read(socket, length + 2, signal)
     return socket
@@ -117,7 +117,8 @@ function withLength(text: string): Uint8Array {
 async function read(socket: Socket, count: number, signal: AbortSignal): Promise<Buffer> {
   let bytes = Buffer.alloc(0)
   for (;;) {
-    // All that is there: with something left, "readable" would come again at once, and nothing else any more.
+    // Takes all that is there, even when it is too little: with something left, "readable" would come again at once, for
+    // ever, and nothing else would have its turn.
     const piece: Buffer | null = socket.read(Math.min(count - bytes.length, socket.readableLength))
     if (piece) bytes = Buffer.concat([bytes, piece])
     if (bytes.length === count) return bytes

@@ -47,8 +47,8 @@ async function readAgents(): Promise<AgentInfo[]> {
 }
 
 /**
- * Lines of `key: value` between two lines of dashes, then the system prompt. People write these files by
- * hand, so this is simpler than YAML and takes a colon or a quote in a description as it comes.
+ * An agent's file has lines of `key: value` between two lines of dashes, then the system prompt. People write it by hand, so
+ * this is simpler than YAML and takes a colon or a quote in a description as it comes.
  */
 function parseAgentFile(text: string): AgentInfo | undefined {
   const [, head = '', body = ''] = text.match(/^\uFEFF?---[^\S\n]*\n([\s\S]*?)\n---([\s\S]*)$/) ?? []

@@ -70,7 +70,7 @@ test('what sub-agents have done leaves the settings of earlier versions, however
   expect(await app.invoke('SubAgentFile.get', 'Zenthari-agent')).toEqual(work)
   expect(JSON.parse(await read('settings.json'))).toEqual({ 'mendril-settings': settings })
   expect(await app.invoke('SubAgentFile.get', 'Zenthari-agent')).toEqual(work)
-  // For a while, the user has gone back to such a version.
+  // The user has gone back to an earlier version for a while.
   await writeFile(path('settings.json'), '{"Zenthari-agent":"newer"}')
   expect(await app.invoke('SubAgentFile.get', 'Zenthari-agent')).toBe('newer')
   expect((await readdir(app.dataDir)).filter((name) => name.includes('damaged'))).toEqual([])

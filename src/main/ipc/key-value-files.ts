@@ -26,8 +26,9 @@ function openValues(host: Host, name: string): ValuesFile {
 }
 
 /**
- * The settings of earlier versions also hold this entry, and were written anew with all of it at each change. Where both files
- * have it, an earlier version has worked since.
+ * Moves an entry from the settings to a file of its own. Earlier versions kept it in the settings, and wrote all of it anew
+ * at each change there. Where both files have it, an earlier version has worked since, and the entry of the settings is the
+ * newer one.
  */
 function takeOut(key: string, settings: ValuesFile, file: ValuesFile): ValuesFile {
   return {
@@ -44,7 +45,7 @@ function takeOut(key: string, settings: ValuesFile, file: ValuesFile): ValuesFil
 }
 
 function serveValues(file: ValuesFile, logTag: string): Served<'SettingsFile'> {
-  /** Whoever got nothing for these goes on with defaults, which must not replace what the file holds. */
+  /** Keys that could not be read. The page goes on with defaults for them, which must not replace what the file holds. */
   const unreadKeys = new Set<string>()
 
   return {

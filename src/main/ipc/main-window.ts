@@ -7,7 +7,7 @@ export function registerMainWindowHandlers({ channel, desktop, quit }: Host): vo
     close: () => desktop.window.hide(),
     show: () => desktop.window.show(),
     isHidden: () => desktop.window.isHidden(),
-    // The page hears the answer first.
+    // Delayed, so that the page gets its answer before the host quits.
     quit: () => void setTimeout(quit),
     isMaximized: () => desktop.window.isMaximized(),
     nameTrayMenu: (names) => desktop.nameTrayMenu(names),

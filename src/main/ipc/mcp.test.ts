@@ -16,7 +16,7 @@ import { processesOf } from '#tests/support/window.ts'
 const PROGRAM = fileURLToPath(new URL('../../../tests/peers/mcp-server/stdio.ts', import.meta.url))
 const stdio = { command: process.execPath, args: [PROGRAM] }
 const running = (script: string) => ({ command: process.execPath, args: ['-e', script] })
-/** What needs the profile of a shell, or the list of processes below `/proc`. */
+/** For tests that need the profile of a shell, or the list of processes below `/proc`. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 
 let app: Application
@@ -110,7 +110,7 @@ test('the file has no key of an address, also none that was written there before
   app = await app.restart()
   expect(await readUrls()).toEqual(urls)
 
-  // Another server must not get the key.
+  // An address that was changed to another server does not get the key.
   await writeFile(path, stored.replace('localhost/sse', 'elsewhere/sse'))
   expect(await readUrls()).toEqual([old.url, 'https://elsewhere/sse?apiKey='])
 })
@@ -136,7 +136,7 @@ test('what people write into the file by hand costs no server, and its keys move
 
   const change = (patch: McpServerPatch) => app.invoke('McpService.updateServer', { id: 'mine', patch })
   await change({ env: { PORT: '8080' }, headers: { Key: 'geheim-2' } })
-  // A name that comes back has no value of before.
+  // A variable that was removed and comes back does not have its old value.
   await writeFile(
     join(app.dataDir, 'mcp-servers.json'),
     JSON.stringify([{ ...(await readStored())[1], env: { KEY: '', PORT: '' } }]),
@@ -233,7 +233,7 @@ test('a server over HTTP that wants a sign-in says so, and one that is left may 
     error: expect.stringMatching(/^HTTP 401: /),
     words: { reason: 'refused' },
   })
-  // What neither way leads to is told once.
+  // An error that both ways of connecting meet is told once.
   await app.invoke('McpService.updateServer', { id: 'test', patch: { url: 'http://127.0.0.1:1/mcp' } })
   const error = 'connect ECONNREFUSED 127.0.0.1:1'
   expect(await app.invoke('McpService.connectServer', 'test')).toMatchObject({ error })
@@ -299,7 +299,7 @@ testOnLinux('a server comes back once for all who want it, and nothing of it sta
   await Promise.all(['a', 'b'].map((text) => callTool('echo', { text })))
   expect(await list()).toHaveLength(1)
 
-  // Stop reaches the server.
+  // A call that is stopped does not keep its server running.
   const stop = new AbortController()
   const hanging = { serverId: 'test', toolName: 'hang', args: {} }
   const stopped = app.invoke('McpService.callTool', hanging, stop.signal)
@@ -321,7 +321,7 @@ test('a server that is away when it is wanted back is tried again with the next 
   await unlink(script)
   const error = expect.stringContaining('Cannot find module')
   for (const _attempt of [1, 2]) expect(await callTool('echo')).toEqual({ success: false, error })
-  // Agents call only what they are offered.
+  // The tools stay known, since agents call only what they are offered.
   expect(await app.invoke('McpService.getServerInfo', 'test')).toMatchObject({
     status: 'error',
     error,
@@ -346,7 +346,7 @@ test.each(['streamable-http', 'sse'] as const)('a server that speaks %s over HTT
     expect(await callTool('echo', { text: 'y' })).toEqual(answerWith('y'))
     server.refuseNext('No valid session ID provided')
     expect(await callTool('echo', { text: 'z' })).toEqual(answerWith('z'))
-    // What is refused for itself says nothing of the session, in which others may be at work.
+    // The refusal of one request says nothing of the session, in which other calls may be at work.
     const sessions = server.sessions()
     server.refuseNext('Unknown field: colour')
     expect(await callTool('echo', { text: 'z' })).toMatchObject({ error: expect.stringContaining('colour') })

@@ -10,7 +10,7 @@ export function registerMcpHandlers(host: Host): void {
   const list = openServerList(host)
   let loading: Promise<McpManager> | undefined
 
-  /** The protocol's library waits for the first server that is connected: listing them does without. */
+  /** Loads the protocol's library with the first server that is connected, since listing servers does without it. */
   const loadManager = () => {
     loading ??= import('../mcp/manager.ts').then(
       ({ McpManager }) => new McpManager((id) => channel.emit('McpService.serverChanged', { id })),

@@ -25,7 +25,7 @@ export function registerOauthHandlers({ channel }: Host): void {
     receivers.delete(requestId)
   }
 
-  // Nobody would stop them any more, and some providers redirect to one fixed port only.
+  // A receiver whose page has left would stay open and keep its port, and some providers redirect to one fixed port only.
   channel.onPageLeft(() => {
     for (const requestId of receivers.keys()) stop(requestId)
   })
@@ -49,7 +49,7 @@ export function registerOauthHandlers({ channel }: Host): void {
         stop(requestId)
         throw error
       } finally {
-        // Stopped before it listened, it has not heard of that.
+        // `close` does nothing before a server listens, so a receiver that was stopped meanwhile is closed again.
         if (receivers.get(requestId) !== receiver) receiver.server.close()
       }
     },
@@ -105,7 +105,7 @@ function describe(callback: Callback | undefined): Outcome {
   return callback.code && !callback.error ? 'signedIn' : 'failed'
 }
 
-/** The browser asks for the language of its user, who need not be looking at the application. */
+/** What the browser shows after a sign-in, in the language that it asks for. */
 const PAGES = {
   en: {
     language: 'en',
@@ -123,7 +123,7 @@ const PAGES = {
   },
 }
 
-/** Nothing of the request goes into the page. */
+/** The answer repeats nothing of the request, since any web page may have sent that. */
 function buildCallbackHtml(page: (typeof PAGES)['en'], outcome: Outcome): string {
   return `<!doctype html>
 <html lang="${page.language}">

@@ -19,7 +19,7 @@ beforeAll(async () => {
       else if (path === '/program')
         response.writeHead(200, { 'Content-Type': 'binary/octet-stream' }).end('MZ')
       else if (path === '/page') response.writeHead(200, { 'Content-Type': 'text/html' }).end('<script>')
-      // With the letters as they are.
+      // Some servers redirect to an address whose letters are not encoded.
       else if (path === '/moved')
         response.writeHead(302, { Location: Buffer.from('/图片').toString('latin1') }).end()
       else if (path === '/inwards') response.writeHead(302, { Location: `${server.address}/picture` }).end()

@@ -5,11 +5,11 @@ import { describeFailure } from '../http/failure.ts'
 import { fetchFile } from '../http/fetch-file.ts'
 
 const LARGEST_BYTES = 20 * 1024 * 1024
-/** Over a slow line a large one takes minutes. Nobody waits for longer. */
+/** Over a slow line a large picture takes minutes. Nobody waits for longer than this. */
 const LONGEST_MS = 300_000
 const NO_PICTURE = 'There is no picture at this address.'
 
-/** What many stores call every file that they were given without a type. */
+/** Many file stores send these types for every file that they were given without one. */
 const isUntold = (mediaType: string) =>
   ['', 'application/octet-stream', 'binary/octet-stream'].includes(mediaType)
 

@@ -5,7 +5,7 @@ export function registerPreviewHandlers({ channel, previews }: Host): void {
   channel.serve('PreviewService', {
     async open(request) {
       try {
-        // It knows how the files of its connections are read.
+        // `SshService` tells `previews` how files on servers are read.
         if (request.connectionId) await channel.whenLoaded('SshService')
         return { address: await previews.open(request) }
       } catch (error) {

@@ -10,7 +10,6 @@ const test = testAnywhere.runIf(process.platform !== 'win32')
 
 type Output = ProcessEvents['processOutput']
 
-/** Other tests may keep the machine busy. */
 let app: Application
 const outputs: Output[] = []
 

@@ -26,7 +26,7 @@ interface Managed {
 
 /** A server gets time to put its things in order, but two seconds after a stop it is gone. */
 const GRACE_MS = 1500
-/** What shells tell of a command that was asked to end: by Ctrl+C, or by whoever has started it. */
+/** Exit codes of commands that were ended by Ctrl+C (SIGINT) or by a request to end (SIGTERM). */
 const STOPPED = [130, 143]
 const CTRL_C = '\u0003'
 const CTRL_D = '\u0004'
@@ -65,7 +65,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       else if (STOPPED.includes(exitCode)) close('Process stopped', undefined)
       else close(`Process exited with code ${exitCode}`, exitCode)
     } catch (error) {
-      // The page learns the id from the answer, which has to arrive first.
+      // The page learns the id from the answer of `spawnProcess`, which has to arrive first.
       await setImmediate()
       close(`Process error: ${errorMessage(error)}`, 1)
     }
@@ -96,7 +96,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       managed.isStopping = true
       const ending = command.end(GRACE_MS, sparesWindows)
       try {
-        // Windows may refuse. Elsewhere the process ends in its own time, and an event tells when.
+        // Windows may refuse to end a command. Elsewhere the command ends in its own time, and an event tells when.
         if (process.platform === 'win32') await ending
         return { success: true }
       } catch (error) {
@@ -111,11 +111,11 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       if (!managed || !processes.has(id)) return { error: 'Process not found' }
       const child = managed.command?.child
       if (child && !isRunning(child)) return { error: 'Process already exited' }
-      // Only a terminal would turn this character into a signal.
+      // Only a terminal turns Ctrl+C into a signal, so the signal is sent here.
       if (input === CTRL_C && child?.pid && interruptCommand(child.pid)) return { success: true }
       const stdin = child?.stdin
       if (!stdin?.writable) return { error: 'Process stdin not available' }
-      // Nor this one into the end of all input.
+      // Ctrl+D, too, ends the input only in a terminal.
       if (input === CTRL_D) {
         stdin.end()
         return { success: true }
@@ -142,7 +142,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
   whenStopping('processes', () => killAllManagedProcesses().finally(disconnectDrives))
 }
 
-/** The first address of this machine that a server announces. */
+/** The port of the first address on this machine that a server prints. */
 function detectPort(text: string): number | undefined {
   const port = text.match(/(?:localhost|127\.0\.0\.1|0\.0\.0\.0):(\d{4,5})/)?.[1]
   return port ? Number(port) : undefined

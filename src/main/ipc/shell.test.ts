@@ -9,7 +9,6 @@ import { type Application, connect, startApplication } from '#tests/support/appl
 import { AS_MAC } from '#tests/support/mac.ts'
 import { SOON } from '#tests/support/soon.ts'
 
-/** Other tests may keep the machine busy. */
 let app: Application
 
 beforeAll(async () => {
@@ -176,7 +175,7 @@ test.each([
 })
 
 test('a stop in the moment in which a command begins ends it', async () => {
-  // The first one waits for the user's PATH and can be stopped for long.
+  // This first command waits for the user's PATH, so that those below begin at once.
   await app.invoke('ShellService.execCommand', { command: 'true' })
   const sleep = nextSleep()
   const answers = Array.from({ length: 12 }, (_, index) => {
@@ -222,7 +221,7 @@ test.concurrent.for([
   const sleep = nextSleep()
   void host.invoke('ShellService.execCommand', { command: `${sleep}; echo x` }).catch(() => undefined)
   await host.invoke('ShellService.execCommand', { command: `${sleep} >/dev/null 2>&1 &` })
-  // No Mac has this program.
+  // No Mac has `setsid`.
   if (!env)
     await host.invoke('ShellService.execCommand', { command: `setsid --fork ${sleep} >/dev/null 2>&1` })
   await host.invoke('ProcessManager.spawnProcess', { command: `trap '' TERM; ${sleep}; ${sleep}` })
@@ -252,10 +251,10 @@ test.concurrent.for([
     const [sleep, letter] = [nextSleep(), nextSleep()]
     const program = (name: string, mark: string) =>
       `require("net").connect("${place}/${name}").on("error", () => 0).on("connect", () => console.log("open")) // ${mark}`
-    // As an office program does: its window belongs to a child, which ends with its parent.
+    // Like an office program, whose window belongs to a child that ends with its parent.
     const starter = `const child = require("child_process").spawn(process.execPath, ["-e", process.env.PROGRAM], { stdio: "inherit" })
     process.on("SIGTERM", () => { child.kill(); process.exit() }) // ${letter}`
-    // As a development server does, which opens its page in a browser.
+    // Like a development server, which opens its page in a browser.
     const server = `require("child_process").spawn(process.execPath, ["-e", process.env.PROGRAM], { detached: true, stdio: "ignore" })
     setInterval(String, 1e6) // ${sleep}`
     await host.invoke('ProcessManager.spawnProcess', {
@@ -302,7 +301,7 @@ test('what is stopped while the user’s shell still thinks about its PATH ends 
 
 test.each([
   ['echo welcome', 0],
-  // On a machine that has just been switched on.
+  // A shell takes this long on a machine that has just been switched on.
   ['sleep 6', 1],
 ])(
   'programs of the user’s own shell are found when the application was not started from it: %s',
@@ -317,9 +316,9 @@ test.each([
     const host = await startApplication({ home, env })
     const command = 'greet; command -v vitest; echo "$npm_config_prefix."'
     const run = () => host.invoke('ShellService.execCommand', { command })
-    // Nobody waits for ever.
+    // Commands do not wait for ever for the shell: the first ones run without its PATH.
     for (let index = 0; index < lost; index++) expect((await run()).stdout).toBe('.\n')
-    // What npm added for the application's own start is gone.
+    // The variables that npm set when it started the application are gone.
     await expect.poll(run, SOON).toEqual({ exitCode: 0, stdout: 'hello\n.\n', stderr: '' })
     await host.close()
   },

@@ -22,6 +22,6 @@ export function registerShellHandlers({ channel, desktop, afterStart }: Host): v
     },
   })
 
-  // Whoever runs the first command need not wait for it.
+  // Reads the user's environment ahead, so that the first command need not wait for it.
   afterStart(userEnvironment)
 }

@@ -42,7 +42,7 @@ afterEach(async () => {
 const setClock = (time: string) =>
   vi.useFakeTimers({ now: Date.parse(time), toFake: ['Date', 'setTimeout', 'clearTimeout'] })
 
-/** What fired, and when. */
+/** The jobs that fired, and when. */
 let fired: [name: string, time: string][]
 
 async function startHost() {
@@ -89,11 +89,11 @@ async function openPage(address: string) {
       invoke('CronScheduler.listRuns', { __create: true, jobId, runId }),
     end: (jobId: string, status: 'success' | 'error' = 'success', runId = `run-${jobId}`) =>
       invoke('CronScheduler.markFinished', { jobId, runId, startedAt: 1, status, toolCallCount: 0 }),
-    /** Each job that fires ends at once. */
+    /** Lets time pass. Each job that fires ends at once. */
     async pass(time: number) {
       for (const end = Date.now() + time; Date.now() < end; ) {
         vi.advanceTimersByTime(Math.min(DAY / 2, end - Date.now()))
-        // Once this is answered, what fired before has arrived.
+        // Once this request is answered, the page has heard of all jobs that fired before it.
         await list()
         for (const { jobId } of open.splice(0)) await invoke('CronScheduler.markFinished', { jobId })
       }
@@ -159,7 +159,8 @@ test('what people of a chat have planned comes once an hour at most, also when i
     '2026-12-01T13:15:00.000Z',
     '2026-12-01T13:00:00.000Z',
   ])
-  // Nor does a new start give it another turn, or call what did not come missed.
+  // After a new start, these jobs get no second turn in the same hour, and the times that were left out do not count as
+  // missed.
   page.close()
   await host.stop()
   vi.setSystemTime('2026-12-01T12:50:00Z')
@@ -206,7 +207,7 @@ test('a machine that slept runs once on waking what was due, and a clock that is
   await page.add({ name: 'hourly', schedule: { kind: 'cron', expr: '0 * * * *' } })
   await page.add({ name: 'half', schedule: { kind: 'every', every: HOUR / 2 } })
   await page.add({ name: 'once', schedule: { kind: 'at', at: Date.now() + 2 * HOUR } })
-  // Timers stand still meanwhile.
+  // The clock jumps and no timer runs, as when a machine has slept.
   vi.setSystemTime('2026-12-01T20:10:00Z')
   await page.pass(MINUTE)
   expect(fired.map(([name]) => name).sort()).toEqual(['half', 'hourly', 'once'])
@@ -228,7 +229,7 @@ test('what was due while the application was closed is told, and periods go on w
   await page.add({ name: 'once', schedule: { kind: 'at', at: Date.now() + HOUR } })
   const kept = { deleteAfterRun: false, schedule: { kind: 'at' as const, at: Date.now() + HOUR } }
   await page.add({ name: 'once, kept', ...kept })
-  // From an older version, which took any name for a time zone. It must not keep the others from their time.
+  // An older version took any name for a time zone. Such a job must not keep the others from their time.
   const [, , , old] = await page.list()
   if (old) insertJob({ ...old, ...old.schedule, id: 'odd', name: 'odd', tz: 'Mars/Base' })
   await page.invoke('CronScheduler.runJobNow', { jobId: daily })
@@ -248,7 +249,7 @@ test('what was due while the application was closed is told, and periods go on w
   await host.stop()
   host = await startHost()
   page = await host.openPage()
-  // What was told and seen is not told again.
+  // A missed time whose notice was closed is not reported again.
   expect(page.results).toMatchObject(lost.slice(0, -1))
   expect(page.results).toHaveLength(2)
   const missed = Object.fromEntries((await page.list()).map(({ name, missedAt }) => [name, missedAt]))
@@ -331,7 +332,7 @@ test('a job that fires before the page listens waits for it, and one that ran in
   expect(await second.invoke('CronScheduler.listRuns', { jobId: cut })).toMatchObject([{ status: 'aborted' }])
   const jobs = Object.fromEntries((await second.list()).map((job) => [job.id, job]))
   expect(jobs[cut]).toMatchObject({ executing: false, enabled: true, scheduled: true })
-  // It is not tried again by itself, nor thrown away with its failure.
+  // A one-time job that was cut off is not tried again by itself, nor deleted.
   expect(jobs[once]).toMatchObject({ executing: false, enabled: false, deleteAfterRun: false })
   expect(jobs[late]).toMatchObject({ executing: true })
 })
@@ -362,7 +363,7 @@ test('a one-time job goes with its success, stays with its failure, and lives on
   vi.advanceTimersByTime(10 * MINUTE)
   await page.end(again)
   expect((await page.list()).map(({ id }) => id)).toEqual([bad])
-  // Its failure has switched it off. Who gives it a new time wants it to come.
+  // A new time switches the job on again, which its failure had switched off.
   await page.invoke('CronScheduler.updateJob', { jobId: bad, patch: { schedule: at() } })
   expect(await page.list()).toMatchObject([{ id: bad, enabled: true, scheduled: true }])
 })
@@ -373,7 +374,7 @@ test('a one-time job stays with the result that a notice has told, whatever come
   vi.advanceTimersByTime(MINUTE)
   const run = { jobId, runId: 'run', startedAt: Date.now(), toolCallCount: 0, outputSummary: 'end' }
   const told = { status: 'success' as const, output: 'The whole, to its end', result: 'waiting' as const }
-  // A page whose connection broke before the answer tells it once more.
+  // A page whose connection broke before the host answered reports the end of the run a second time.
   for (const end of [run, run]) await page.invoke('CronScheduler.markFinished', { ...end, ...told })
   for (const result of ['waiting', 'unread'] as const) {
     page.close()
@@ -382,7 +383,7 @@ test('a one-time job stays with the result that a notice has told, whatever come
     host = await startHost()
     page = await host.openPage()
     expect(page.results).toMatchObject([{ job: { jobId }, run: { id: 'run' }, output: told.output, result }])
-    // A notice that was closed meanwhile does not take along what is still on its way.
+    // Closing the job's notice does not affect a result that is still on its way to its conversation or chat.
     if (result === 'waiting') await page.invoke('CronScheduler.noteResult', { jobId, what: 'closed' })
     await page.invoke('CronScheduler.noteResult', { jobId, runId: 'run', what: 'shown' })
   }
@@ -406,7 +407,7 @@ test('of one-time jobs that are over, the latest stay, and none whose result has
     await page.invoke('CronScheduler.markFinished', { ...run, result: 'unread' })
     return () => page.invoke('CronScheduler.noteResult', { jobId, runId: name, what })
   }
-  // Nobody has closed its notice yet.
+  // Nobody has closed the notice of this job yet.
   await tell('unread')
   const paused = await page.add({ name: 'paused', schedule: { kind: 'at', at: Date.now() + DAY } })
   await page.invoke('CronScheduler.setJobEnabled', { jobId: paused, enabled: false })
@@ -487,7 +488,7 @@ test('a job that runs all year keeps its latest runs, and no other job loses any
   // A clock that was ahead is right again.
   await page.invoke('CronScheduler.markFinished', { jobId: busy, runId: 'right', startedAt: -1 })
   expect(listRuns(-1, busy).map(({ startedAt }) => startedAt)).toEqual([...latest.slice(0, -1), -1])
-  // Deleted and taken back, it goes on in the same order.
+  // A job that was deleted and taken back keeps the order of its runs.
   const answer = await page.invoke('CronScheduler.removeJob', { jobId: busy })
   if (answer.error !== undefined) throw new Error(answer.error)
   await page.invoke('CronScheduler.restoreJob', answer.deleted)

@@ -139,7 +139,7 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
     listDueDays: answering(async ({ days }, signal: AbortSignal) => {
       const due: Record<string, number[]> = {}
       for (const job of store.listJobs().filter(({ enabled }) => enabled)) {
-        // Hundreds of them take a while, in which others want to be answered.
+        // Hundreds of jobs take a while, in which other requests want to be answered.
         await nextTurn(undefined, { signal })
         due[job.id] = dueDays(job, days)
       }
@@ -155,11 +155,11 @@ function findJob(jobId: string): store.StoredJob {
   return job
 }
 
-/** To whom it belongs never changes. */
+/** A patch cannot change to whom the job belongs. */
 function readPatch(patch: CronJobPatch, job: store.StoredJob): store.JobChange {
   const now = Date.now()
   const { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations } = patch
-  // Models also give words and numbers.
+  // Models give words and numbers for flags, too.
   const toFlag = (value: unknown) => (value == null ? undefined : Boolean(value))
   const change: store.JobChange = {
     ...{ name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations },
@@ -169,7 +169,7 @@ function readPatch(patch: CronJobPatch, job: store.StoredJob): store.JobChange {
   if (!patch.schedule) return change
   const schedule = readSchedule(patch.schedule, now)
   checkSchedule({ ...job, ...schedule, updatedAt: now }, now)
-  // It went off by itself once its only time had passed: a new one is given so that it comes.
+  // A one-time job is switched off once its time has passed. A new time switches it on again.
   const isOver = job.kind === 'at' && (job.at ?? 0) <= now
   const enabled = change.enabled ?? (isOver ? true : undefined)
   return { ...change, enabled, at: null, every: null, expr: null, ...schedule }

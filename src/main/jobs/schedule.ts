@@ -4,7 +4,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { CronSchedule } from '#shared/services/jobs.ts'
 import type { StoredJob } from '../db/jobs.ts'
 
-/** Whoever is so late still meant the present. */
+/** A time that is this little in the past still means now. */
 export const GRACE_MS = 30_000
 const SHORTEST_PERIOD_MS = 1000
 const HOUR_MS = 3_600_000
@@ -13,22 +13,22 @@ type StoredSchedule = Pick<StoredJob, 'kind' | 'at' | 'every' | 'expr' | 'tz'>
 type PlannedJob = StoredSchedule & Pick<StoredJob, 'updatedAt' | 'lastFiredAt' | 'madeBy'>
 
 interface Times {
-  /** The first time after that one. */
+  /** The first time behind `after`. */
   next(after: number): number | undefined
-  /** The latest time until then. */
+  /** The latest time up to `until`. */
   last(until: number): number | undefined
 }
 
 /**
- * Fails with the reason when the job could never be due. What people of a chat have planned, its bot's owner pays for: it comes
- * once in each hour at most, whatever its schedule says.
+ * Fails with the reason when the job could never be due. A job that people of a chat have planned comes once in each hour at
+ * most, whatever its schedule says, since the bot's owner pays for it.
  */
 export function timesOf(job: PlannedJob): Times {
   const times = readTimes(job)
   if (job.madeBy !== 'chat' || job.kind === 'at') return times
   const { lastFiredAt = 0 } = job
   return {
-    // After a clock that was ahead, it has fired in the future.
+    // After a clock that was ahead, `lastFiredAt` lies in the future.
     next: (after) => times.next(Math.max(after, hourAfter(Math.min(lastFiredAt, after)) - 1)),
     last(until) {
       const last = times.last(until)
@@ -55,7 +55,7 @@ function readTimes(job: PlannedJob): Times {
     case 'at':
       if (at === undefined) throw new Error('It has no time.')
       return {
-        // It has had its time, unless it was given a new one since.
+        // A job that has fired is not due again, unless it was given a new time since.
         next: (after) => (at > after && at > (job.lastFiredAt ?? 0) ? at : undefined),
         last: (until) => (at <= until ? at : undefined),
       }
@@ -87,7 +87,8 @@ const isPeriod = (every: unknown): every is number =>
 let croner: typeof import('croner') | undefined
 
 function readExpression({ expr = '', tz }: StoredSchedule) {
-  // Most people have no such job. Loaded within the call, so that nothing comes between the steps of a change.
+  // Loaded only here, since most people have no job with an expression; and within the call, so that nothing comes between
+  // the steps of a change.
   croner ??= createRequire(import.meta.url)('croner') as typeof import('croner')
   return new croner.Cron(expr, {
     timezone: tz || 'UTC',
@@ -133,7 +134,7 @@ function resolveTimestamp(at: unknown): number | undefined {
   return time || undefined
 }
 
-/** What is well formed may still never come, such as 31 February, or name no place on earth. */
+/** Fails for a schedule that is well formed and never due, such as 31 February, and for a time zone that does not exist. */
 export function checkSchedule(job: PlannedJob, now: number): void {
   const fail = (reason: string) => new Error(`Failed to schedule job (kind=${job.kind}): ${reason}`)
   if (job.tz && !isTimeZone(job.tz))

@@ -20,38 +20,46 @@ import * as store from '../db/jobs.ts'
 import { GRACE_MS, isAloneInDay, timesOf } from './schedule.ts'
 
 const LONGEST_WAIT_MS = 30_000
-/** So much behind its time, the machine has slept, and then the network needs a moment. */
+/** A timer that is this late shows that the machine has slept. The network needs a moment then. */
 const SLEEP_MS = 60_000
 const WAKING_MS = 15_000
-/** Clocks are put right by seconds. By more, the times that were worked out before are wrong. */
+/** Clocks are put right by seconds. After a larger step back, the times that were worked out before are wrong. */
 const SET_BACK_MS = 600_000
-/** What fires at its time is not bound by it, and what people of a chat have planned takes no place from their bot's owner. */
+/**
+ * How many of the owner's jobs may run at once when they are started by hand. Those that fire at their time always run, and
+ * those of chats take no place.
+ */
 const MOST_STARTED_BY_HAND = 2
-/** Who has blocked a bot, or left its group, needs no reminders, and its owner would pay for them for good. */
+/**
+ * After so many results that its chat has not taken, a job is switched off. Somebody may have blocked the bot or left its
+ * group, and the bot's owner would go on paying for it.
+ */
 const MOST_LOST = 3
 /**
- * Who wants to hear of news alone hears now and then of a job that has none, in a chat: else nobody would notice what it costs,
- * or that the chat is gone. Of one that runs each hour, that is once a day.
+ * A chat's job that only tells news tells its result in each run of this number all the same. Otherwise nobody would notice
+ * what the job costs, or that the chat is gone. For a job that runs each hour, that is once a day.
  */
 const MOST_QUIET = 24
-/** One-time jobs that stay with what they have told. Users and agents read them all in the list of jobs. */
+/**
+ * How many one-time jobs stay once they are over, with their results. Users and agents read them all in the list of jobs.
+ */
 const MOST_OVER = 50
 
 interface ActiveRun {
   fired: CronFiredEvent
-  /** Once its agent has begun. */
+  /** Set once the agent has begun. */
   startedAt?: number
   runId?: string
-  /** It was the job's only run. */
+  /** True when the job is over after this run. */
   isLast: boolean
 }
 
 export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
   const armed = new Map<string, { job: StoredJob; dueAt: number }>()
   const active = new Map<string, ActiveRun>()
-  /** Whose latest time passed before the host was started. */
+  /** The jobs whose latest time passed before the host was started, with that time. */
   const missed = new Map<string, number>()
-  /** Whether a page carries out what fires. What does so before waits for it. */
+  /** Whether a page carries out the jobs that fire. Those that fire before wait for it. */
   let isHeard = false
   let timer: NodeJS.Timeout | undefined
   let lookedAt = 0
@@ -66,7 +74,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       try {
         survivingDamage(() => fire(store.findJob(job.id) ?? job, now))
       } catch (error) {
-        // It must not keep the others from their time.
+        // A broken job must not keep the others from their time.
         armed.delete(job.id)
         console.error(`[CronScheduler] Job fire error: ${job.id}`, error)
       }
@@ -82,7 +90,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     else timer = setTimeout(look, WAKING_MS)
   }
 
-  /** Fails with the reason when nobody can tell its time. */
+  /** Notes when the job is due next. Fails with the reason when nobody can tell that. */
   const arm = (job: StoredJob, after = Date.now()) => {
     armed.delete(job.id)
     const dueAt = timesOf(job).next(job.kind === 'at' ? after - GRACE_MS : after)
@@ -97,7 +105,8 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     else arm({ ...job, lastFiredAt: now }, now)
     if (!run) return begin(job, deleteAfterRun)
     console.warn(`[CronScheduler] Job ${id} is already running, skipping fire`)
-    // Begun by hand shortly before the job's only time, it is its only run.
+    // A run that was begun by hand may still be going on when the job's only time comes. It then counts as the run for that
+    // time.
     if (kind === 'at') run.isLast = deleteAfterRun
   }
 
@@ -106,20 +115,20 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     missed.delete(job.id)
     active.set(job.id, { fired, isLast })
     if (isHeard) emit('CronScheduler.jobFired', fired)
-    // A full disk must not keep it from running.
+    // A full disk must not keep the job from running.
     void attempt(() => store.countFire(job.id, Date.now()), `The start of job ${job.id} could not be counted`)
   }
 
   const finish = async (jobId: string, run?: store.StoredRun) => {
-    // A page that has not heard the answer tells it once more.
+    // A page that has not heard the answer reports the end of a run once more, which is not active any more then.
     const isLast = active.get(jobId)?.isLast ?? (run && store.findRun(run.id)?.isLast) ?? false
-    // With a job that was deleted meanwhile, its runs are gone too.
+    // Nothing is stored for a job that was deleted meanwhile, since its runs are deleted too.
     const put = () => void (run && store.findJob(jobId) && store.putRun({ ...run, isLast }))
     await attempt(put, `A run of job ${jobId} could not be stored`)
     active.delete(jobId)
     if (!isLast) return
     const hasFailed = run?.status !== 'success'
-    // With its error, and to be tried again; or until somebody has seen what came of it.
+    // A job that has failed stays with its error, to be tried again. One with a result stays until somebody has seen it.
     if (!hasFailed && !run.result) return removeOver(jobId)
     const kept = { enabled: false, ...(hasFailed && { deleteAfterRun: false }) }
     await attempt(() => store.updateJob(jobId, kept), `Job ${jobId} could not be switched off`)
@@ -167,7 +176,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
   return {
     describe,
 
-    /** What was due while the application was closed is not made up for, but it is told. */
+    /** A job that was due while the application was closed does not run later, but its user is told. */
     async load(): Promise<void> {
       const now = Date.now()
       const isOver = ({ kind, deleteAfterRun, at = 0 }: StoredJob) =>
@@ -195,25 +204,28 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       await stored
     },
 
-    /** After every change of the job. Answers when it is due next. */
+    /** Called after every change of a job. Answers when it is due next. */
     plan(jobId: string): number | undefined {
       armed.delete(jobId)
       missed.delete(jobId)
       const job = store.findJob(jobId)
-      // Its only run is under way, and then it goes.
+      // The job's only run is under way, so it is not due again.
       if (!job?.enabled || active.get(jobId)?.isLast) return undefined
       const dueAt = arm(job)
       look()
       return dueAt
     },
 
-    /** It was given a new time, or is to stay, while its only run is under way. */
+    /**
+     * Called when a job is deleted, or given a new time or another `deleteAfterRun`. A run that is under way then no longer
+     * counts as the job's only one, after which the job would be deleted.
+     */
     keep(jobId: string): void {
       const run = active.get(jobId)
       if (run) run.isLast = false
     },
 
-    /** Answers whether it may. */
+    /** Begins a run by hand. Answers false when the job runs already, or when too many others do. */
     runNow(job: StoredJob): boolean {
       if (active.has(job.id)) return false
       const running = [...active.values()].filter(({ fired }) => fired.madeBy === 'owner')
@@ -243,7 +255,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
         if (runId === undefined) emit('CronScheduler.jobFired', fired)
         else {
           const end = { status: 'aborted' as const, finishedAt: Date.now(), error: CUT_OFF }
-          // Nobody would miss the only run of a job that says nothing.
+          // Nobody would notice otherwise that the only run of a job was cut off.
           const result = isLast ? { result: 'unread' as const } : {}
           const begun = store.findRun(runId) ?? { id: runId, jobId, startedAt, toolCallCount: 0 }
           await finish(jobId, { ...begun, ...end, ...result })
@@ -259,14 +271,14 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     async noteResult(noted: NotedResult): Promise<void> {
       await storeChange(() => store.noteResult(noted))
       const { jobId, what } = noted
-      // Of what stood in a notice, the run is its user's only copy.
+      // The job stays after its notice was closed, since its run holds the user's only copy of the result.
       if (what === 'closed') {
         for (const id of store.listOverJobs().slice(MOST_OVER)) await removeOver(id)
         return
       }
       const job = store.findJob(jobId)
       const [latest] = store.listRuns(1, jobId)
-      // Whoever has switched it on again or given it a new time wants it to stay.
+      // A job that was switched on again, or given a new time, is not deleted.
       const isOver = latest?.isLast && job?.deleteAfterRun && !job.enabled
       if (isOver && !store.hasResults(jobId)) await removeOver(jobId)
       if (what !== 'lost' || !store.hasLost(jobId, MOST_LOST)) return
@@ -286,7 +298,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
   }
 }
 
-/** Of a one-time job whose time passed before this start: it was cut off, or never began. */
+/** The only run of a one-time job whose time passed before the application was started: it was cut off, or never began. */
 function findOnlyRun({ id: jobId, at = 0, lastFiredAt = 0 }: StoredJob): store.StoredRun {
   const [latest] = store.listRuns(1, jobId)
   if (latest && lastFiredAt >= at && latest.error === CUT_OFF) return store.findRun(latest.id) ?? latest
@@ -303,7 +315,8 @@ const attempt = (change: () => void, failure: string) => tryToStore(change, `[Cr
 function toFired(job: StoredJob, isByHand = false): CronFiredEvent {
   const { id: jobId, name, prompt, agentId, model, workingFolder, sessionId } = job
   const { deliveryTarget, maxIterations, pluginId, pluginChatId, pluginSenderId, madeBy } = job
-  // Once that did not arrive, the next ones tell whether anything does.
+  // When the chat has not taken a result, the next one is sent even without news. That shows whether the chat still takes
+  // any.
   const isTold = madeBy === 'chat' && ((job.fireCount + 1) % MOST_QUIET === 0 || store.hasLost(jobId, 1))
   const deliveryMode = isTold ? 'desktop' : job.deliveryMode
   const task = { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations }

@@ -7,7 +7,7 @@ type Entry = Record<string, unknown>
 
 export function fetchAllTools(client: Client): Promise<McpToolInfo[]> {
   return fetchAll(client, 'tools', ({ name, description, inputSchema, execution }) =>
-    // Some answer only whoever comes back for the result, which is not done here.
+    // Leaves out tools that run only as a task, whose result has to be fetched later: that is not supported here.
     typeof name === 'string' && Object(execution).taskSupport !== 'required'
       ? { name, description: textOf(description), inputSchema: Object(inputSchema) }
       : undefined,
@@ -36,7 +36,9 @@ export function fetchAllPrompts(client: Client): Promise<McpPromptInfo[]> {
   )
 }
 
-/** More than any model reads of one server. What goes on beyond it has no end, and would take the host's memory. */
+/**
+ * No model reads this much of one server. A list that is still longer probably never ends, and would fill the host's memory.
+ */
 const MOST_PAGES = 100
 const LARGEST_LIST = 20_000_000
 

@@ -42,7 +42,7 @@ const CLOSED = 'The server closed the connection'
 const FAREWELL_MS = 1000
 const PING_MS = 10_000
 
-/** Of the library, which has no code for it. */
+/** The words with which the library gives up a stream, since it has no code for that. */
 const GIVEN_UP = /^Maximum reconnection attempts/
 
 const CHANGES = [
@@ -52,8 +52,8 @@ const CHANGES = [
 ]
 
 /**
- * Of the request that is being sent. The library tells a server that nobody waits any more, but listens on, and some servers
- * never end the answer.
+ * Passes the signal of a request on to the HTTP exchange that carries it. When a request is aborted, the library tells the
+ * server so but goes on listening, and some servers never end the answer.
  */
 const asking = new AsyncLocalStorage<AbortSignal>()
 
@@ -67,23 +67,26 @@ export class McpClientWrapper {
   prompts: McpPromptInfo[] = []
   /** The server speaks by server-sent events, though its record says streamable HTTP. */
   usedFallback = false
-  /** It was connected, and nobody has disconnected it. */
+  /** True when a connected server has gone without anybody disconnecting it. */
   isLost = false
 
-  /** Of the latest request that has failed on its way. The library passes on only its words. */
+  /** Why the latest request failed on its way. The library passes on only the message of such an error. */
   #unanswered: unknown
 
   readonly #onChange: () => void
   readonly #disconnected = new AbortController()
   readonly #tag: string
   readonly #hideSecrets: (text: string) => string
-  /** `left` aborts all that it has asked: the library forgets an answer that it did not expect, and it would go on for ever. */
+  /**
+   * `left` aborts all requests of this connection: the library forgets an answer that it did not expect, which would then go
+   * on for ever.
+   */
   #connection: { client: Client; transport: Transport; left: AbortController } | undefined
   #attempt: Promise<void> | undefined
   #lastLook = Promise.resolve()
   #isNextLookWaiting = false
 
-  /** `onChange` hears of what happens without anybody asking. */
+  /** `onChange` is called when the connection is lost, or the server's tools, resources or prompts have changed. */
   constructor(config: McpServerConfig, onChange: () => void) {
     this.config = config
     this.#onChange = onChange
@@ -92,7 +95,7 @@ export class McpClientWrapper {
     this.#hideSecrets = createRedactor({ url, headers: { ...readNamedValues(args), ...env, ...headers } })
   }
 
-  /** Once `before` has settled. */
+  /** Connects once `before` has settled. */
   connect(before?: Promise<void>): Promise<void> {
     this.status = 'connecting'
     this.#attempt ??= this.#connect(before)
@@ -124,7 +127,7 @@ export class McpClientWrapper {
     this.prompts = await list('prompts', fetchAllPrompts(client))
   }
 
-  /** Some servers announce a hundred changes one by one: a single look behind the current one tells of them all. */
+  /** Some servers announce a hundred changes one by one: a single look after the current one finds them all. */
   async #hearOfChange(): Promise<void> {
     if (this.#isNextLookWaiting) return
     this.#isNextLookWaiting = true
@@ -137,14 +140,14 @@ export class McpClientWrapper {
 
   /** The answer as the server gives it. */
   async request(method: string, params: Record<string, unknown>, signal: AbortSignal): Promise<unknown> {
-    // Whoever asks too early gets its answer once the attempt has succeeded.
+    // A request that comes too early waits until the attempt to connect is over.
     await this.#attempt?.catch(() => undefined)
     const connection = this.#connection
     if (!connection || this.status !== 'connected') {
       const reason = this.error ? `: ${this.error}` : ''
       throw new Error(`MCP server "${this.config.name}" is not connected${reason}`)
     }
-    // Only who listens is told of any progress.
+    // Servers report progress, which prolongs the timeout, only when somebody listens for it.
     const limits = { signal, timeout: REQUEST_MS, resetTimeoutOnProgress: true, onprogress: () => undefined }
     try {
       const { client } = connection
@@ -165,19 +168,19 @@ export class McpClientWrapper {
       try {
         await this.#tryConnect(transport)
       } catch (first) {
-        // Who is not let in by one way is not by the other.
+        // A server that refuses the sign-in by one way refuses it by the other as well.
         const isRefused = first instanceof StreamableHTTPError && [401, 403].includes(first.code ?? 0)
         const mayFallBack = transport === 'streamable-http' && autoFallback !== false && url && !isRefused
         if (!mayFallBack || this.#disconnected.signal.aborted) throw first
         console.log(this.#tag, 'Streamable HTTP failed, falling back to SSE...')
         await this.#tryConnect('sse').catch((second) => {
           const [reason, other] = [describe(first), describe(second)]
-          // Nothing has come of it by either way, such as where nobody answers.
+          // Both ways have failed for the same reason, such as where nobody answers.
           if (other.includes(reason)) throw first
           const [words, otherWords] = [this.#findWords(first), this.#findWords(second)]
           throw fail(
             `Streamable HTTP and SSE fallback both failed: ${other} (Streamable HTTP: ${reason})`,
-            // Most servers have nothing at their address for the older way.
+            // `wrongPath` from the SSE fallback says little, since most servers have nothing at their address for it.
             otherWords && otherWords.reason !== 'wrongPath' ? otherWords : words,
           )
         })
@@ -205,9 +208,9 @@ export class McpClientWrapper {
     client.onclose = () => this.#lose(transport)
     client.onerror = (error) => {
       if (this.status !== 'connected') return
-      // Nobody answers any more what was asked before, also once the library has opened another stream.
+      // An SSE stream has broken: earlier requests get no answer any more, even if the library opens another stream.
       if (error instanceof SseError) void client.close()
-      // It may only have refused this stream, and be at work on what came by others.
+      // The server may have refused only this stream, and still answer requests over others. A ping finds out.
       if (GIVEN_UP.test(error.message)) client.ping({ timeout: PING_MS }).catch(() => client.close())
     }
     for (const change of CHANGES) client.setNotificationHandler(change, () => this.#hearOfChange())
@@ -223,7 +226,7 @@ export class McpClientWrapper {
     } catch (error) {
       signal.throwIfAborted()
       if (!(transport instanceof StdioTransport)) throw error
-      // Described before it is closed: what that makes of the program is no reason.
+      // The program is described before it is closed: how it ends then is not the reason.
       const reason = transport.hasEnded ? undefined : errorMessage(error)
       const description = transport.describe(reason)
       await transport.close()
@@ -247,7 +250,7 @@ export class McpClientWrapper {
     }
     const fetch: FetchLike = (url, { signal, ...init } = {}) => {
       const asked = asking.getStore()
-      // Once it has aborted, this is the message which tells so.
+      // When the request has aborted already, this is the message that tells the server so, and has to go out.
       const signals = [left, signal, asked?.aborted ? undefined : asked]
       const request = { ...init, signal: AbortSignal.any(signals.filter((given) => !!given)) }
       return hostFetch(url, request).catch((error) => {
@@ -271,7 +274,7 @@ export class McpClientWrapper {
     return Object.hasOwn(REASONS, String(code)) ? { reason: REASONS[code] as string } : words
   }
 
-  /** Some servers repeat in their refusal what they were given, and the model reads it as well. */
+  /** Hides keys in an error: some servers repeat in their refusal what they were given, and the model reads it as well. */
   #clean(error: unknown): void {
     if (error instanceof Error) error.message = this.#hideSecrets(error.message)
   }
@@ -293,7 +296,7 @@ export class McpClientWrapper {
     if (!connection) return
     const { transport, left } = connection
     try {
-      // Else the server would keep the session. One that does not answer is not waited for.
+      // Without this, the server would keep the session. One that does not answer is not waited for.
       if (transport instanceof StreamableHTTPClientTransport)
         await Promise.race([transport.terminateSession().catch(() => undefined), sleep(FAREWELL_MS)])
       await connection.client.close()
@@ -306,14 +309,14 @@ export class McpClientWrapper {
   }
 }
 
-/** Lines of which nobody knows what they mean have none. */
+/** Leaves out values without a name, of which nobody knows what they mean. */
 const withNames = (pairs: Record<string, string> | null | undefined) =>
   Object.fromEntries(Object.entries(pairs ?? {}).filter(([name]) => name))
 
 const fail = (message: string, words?: FailureWords, cause?: unknown) =>
   Object.assign(new Error(message, { cause }), { words })
 
-/** By the status of an answer, or by Node's code for an address. */
+/** Why a connection has failed, by HTTP status or by Node's error code. */
 const REASONS: Record<string, string> = {
   401: 'refused',
   403: 'refused',
@@ -323,7 +326,7 @@ const REASONS: Record<string, string> = {
   ERR_INVALID_PROTOCOL: 'badAddress',
 }
 
-/** The library says with which status a server has refused, but not in its words. */
+/** Puts the status of a refusal before its words, which the library does not do. */
 function describe(error: unknown): string {
   const { code } = Object(error)
   const isStatus = error instanceof StreamableHTTPError || error instanceof SseError

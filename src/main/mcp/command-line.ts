@@ -16,7 +16,7 @@ function quoteForWindows(text: string): string {
 const NAMED = [
   /^(?<name>[\w-]+)(?:=|:\s*)(?<value>.+)/gs,
   /[?&](?<name>[^=&#]+)=(?<value>[^&#]+)/g,
-  // Between a user's name and the server's.
+  // A password in an address, between a user's name and the server's.
   /:\/\/[^:/?#]*:(?<value>[^/?#]+)@/g,
 ]
 

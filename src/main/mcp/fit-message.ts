@@ -22,7 +22,10 @@ export function fitMessage(given: unknown): JSONRPCMessage {
   }
 }
 
-/** Of an answer over HTTP, which may hold several. Most have none of these words and stay as they are. */
+/**
+ * Mends the messages of an answer over HTTP, which may hold several. Most answers contain neither "error" nor null, and stay
+ * as they are.
+ */
 export function fitAnswer(answer: Buffer): Buffer {
   if (!answer.includes('"error"') && !answer.includes('null')) return answer
   return Buffer.from(
@@ -30,7 +33,7 @@ export function fitAnswer(answer: Buffer): Buffer {
   )
 }
 
-/** One that fills the text, or the line of a stream. */
+/** A message that fills the whole text, or a line of a stream. */
 const MESSAGE = /^(data: ?|)([{[][^\r\n]*)$/gm
 
 function fitText(text: string): string {
@@ -38,7 +41,7 @@ function fitText(text: string): string {
     const given = parseForeignJson(text)
     return JSON.stringify(Array.isArray(given) ? given.map(fitMessage) : fitMessage(given))
   } catch {
-    // The library says what is wrong with it.
+    // A text that cannot be read stays as it is: the library says what is wrong with it.
     return text
   }
 }

@@ -8,7 +8,7 @@ import { send } from '../http/send.ts'
 import { fitAnswer } from './fit-message.ts'
 import { LONGEST_MESSAGE, TOO_LARGE } from './stdio-transport.ts'
 
-/** Or none that anybody reads. */
+/** Answers with these statuses have no body, or none that anybody reads. */
 const WITHOUT_BODY = [202, 204, 205, 301, 302, 303, 304, 307, 308]
 const LONGEST_UNREAD = 64 * 1024
 
@@ -31,18 +31,18 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
     [value ?? []].flat().map((single): [string, string] => [name, single]),
   )
   if (WITHOUT_BODY.includes(statusCode)) {
-    // Its connection can be used again once all of it has come, unless that has no end.
+    // The connection can be used again once the whole body has come, unless that has no end.
     void readBody(body, LONGEST_UNREAD).catch(() => undefined)
     return new Response(null, { status: statusCode, headers: given })
   }
   const isStream = headers['content-type']?.startsWith('text/event-stream')
   const read = isStream ? answerAtLast(takeLines(takeEvents(body)), request.body) : takeMessage(body)
-  // Who turns away before the first piece would else leave the connection open.
+  // Whoever turns away before the first piece would else leave the connection open.
   const answer = Readable.from(read).on('close', () => body.on('error', () => undefined).destroy())
   return new Response(Readable.toWeb(answer) as ReadableStream, { status: statusCode, headers: given })
 }
 
-/** What has come of one message. The library reads it, values and all. */
+/** Counts what has come of one message, in bytes and in memory: the library will parse all of it. */
 class MessageSize {
   #length = 0
   #room = 0
@@ -64,7 +64,7 @@ async function* takeMessage(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffe
   yield fitAnswer(Buffer.concat(taken))
 }
 
-/** Whole ones. */
+/** Gives whole lines, as `fitAnswer` needs them. */
 async function* takeLines(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
   let begun: Buffer[] = []
   for await (const piece of pieces) {

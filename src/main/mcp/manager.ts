@@ -8,7 +8,7 @@ export class McpManager {
   readonly #clients = new Map<string, McpClientWrapper>()
   readonly #onChange: (id: string) => void
 
-  /** `onChange` hears of what happens to a connection without anybody asking. */
+  /** `onChange` is called when a connection is lost, or the server's tools, resources or prompts have changed. */
   constructor(onChange: (id: string) => void) {
     this.#onChange = onChange
   }
@@ -62,7 +62,7 @@ export class McpManager {
     }
   }
 
-  /** Several requests may find it gone at the same time: the first one connects it for all. */
+  /** Several requests may find the server gone at the same time: the first one connects it for all. */
   async #bringBack(gone: McpClientWrapper): Promise<McpClientWrapper> {
     const { id } = gone.config
     const current = this.#clients.get(id)
@@ -71,7 +71,7 @@ export class McpManager {
     try {
       return await this.connectServer(gone.config)
     } catch (error) {
-      // Its network may be away for a while: agents go on being offered its tools, and the next call tries again.
+      // The server's network may be away for a while: agents go on being offered its tools, and the next call tries again.
       const failed = this.#clients.get(id)
       if (failed?.status === 'error')
         Object.assign(failed, { isLost: true, tools, resources, prompts } satisfies Partial<McpClientWrapper>)
@@ -83,8 +83,8 @@ export class McpManager {
 }
 
 /**
- * Started anew, a server knows nothing of the connections before, and has done nothing of what it was asked. Some have the
- * status of any bad request for it, and only their words tell the two apart.
+ * Whether a server was started anew and no longer knows the connection. Then it has done nothing of what it was asked, and
+ * can be asked again. Some use the status of any bad request for this, and only their words tell the two apart.
  */
 function isForgotten(error: unknown): boolean {
   if (!(error instanceof StreamableHTTPError)) return false

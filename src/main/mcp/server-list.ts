@@ -15,7 +15,10 @@ const BROWSER_ID = 'playwright-browser-default'
 /** An exact version: what is started here has the user's rights, and must not change by itself. */
 const BROWSER = '@playwright/mcp@0.0.86'
 
-/** It answers with the names of files that the agent reads then. They hold what the user has seen, for nobody else. */
+/**
+ * The browser's program answers with the names of files that the agent then reads. They show what the user has seen, so they
+ * lie where nobody else reads them.
+ */
 const browserArgs = () => [
   ...[BROWSER, '--file-paths', 'absolute', '--output-dir', join(getDataDir(), 'browser')],
   ...['--output-max-size', '100000000'],
@@ -23,7 +26,7 @@ const browserArgs = () => [
 
 const startedAt = Date.now()
 
-/** Also what a list begins with from which the last server was removed. */
+/** The servers of a new list, and of one from which the last server was removed. */
 const listDefaults = (): McpServerConfig[] => [
   {
     id: BROWSER_ID,
@@ -37,19 +40,19 @@ const listDefaults = (): McpServerConfig[] => [
   },
 ]
 
-/** Lists from before have it without the options. */
+/** Lists of earlier versions have the browser without its options. */
 function mendBrowser(server: unknown): unknown {
   const { id, args } = Object(server)
   const isOld = id === BROWSER_ID && [args].flat().join(' ') === BROWSER
   return isOld ? { ...Object(server), args: browserArgs() } : server
 }
 
-/** Where it looks by itself on Linux. On other systems the window prefers Chrome, too. */
+/** Where the browser's program itself looks for Chrome on Linux. On other systems the window prefers Chrome, too. */
 const CHROME = '/opt/google/chrome/chrome'
 
 /**
- * As it is started: with the browser that shows the window, unless its arguments say which. By itself it knows only Chrome,
- * which stays where there is one: no other reads the sign-ins that it has kept.
+ * Starts the browser's program with the browser that shows the window, unless its arguments name one. By itself it knows
+ * only Chrome, which stays where it is installed: no other browser reads the sign-ins that it has kept.
  */
 export function withBrowser(server: McpServerConfig): McpServerConfig {
   const { id, args = [] } = server
@@ -74,7 +77,7 @@ export function openServerList(host: Pick<Host, 'whenStopping'>) {
   const file: JsonFile<unknown[]> = {
     async read() {
       const servers = await stored.read()
-      // Where it cannot be kept, as on a full disk, it is there all the same.
+      // Where the first list cannot be saved, as on a full disk, it is used all the same.
       if (!servers.length)
         await stored
           .change(orDefault)
@@ -115,7 +118,7 @@ function complete({ name, args, ...server }: McpServerConfig): McpServerConfig {
   return { ...server, name: String(name ?? server.id), ...(args && { args: [args].flat().map(String) }) }
 }
 
-/** And a port without quotes. */
+/** People who write the file by hand also write a port without quotes. */
 function pairsOf(values: unknown): [string, string][] {
   if (typeof values !== 'object' || !values || Array.isArray(values)) return []
   return Object.entries(values).map(([name, value]) => [name, String(value ?? '')])

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test as testAnywhere } from 'vitest'
 import { SOON } from '#tests/support/soon.ts'
 import { StdioTransport } from './stdio-transport.ts'
 
-/** Most programs are scripts for `sh`. */
+/** Most programs of these tests are scripts for `sh`. */
 const test = testAnywhere.runIf(process.platform !== 'win32')
 
 testAnywhere('a program that ends closes the connection, and tells its exit code', async () => {

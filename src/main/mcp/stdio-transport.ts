@@ -20,14 +20,14 @@ interface Program {
   env: NodeJS.ProcessEnv
 }
 
-/** With these a shell ends that does not find the program; that of Windows has another one. */
+/** The exit codes of a shell that does not find the program: that of `sh`, and that of Windows. */
 const MISSING: unknown[] = [127, 9009]
 /** A good server ends by itself at the end of its input. */
 const FAREWELL_MS = 400
 const GRACE_MS = 800
 const KEPT_LINES = 20
 const KEPT_LENGTH = 500
-/** What goes on for longer without a line's end is no message: pictures take a third of it. */
+/** A line that goes on for longer is no message: pictures take a third of this. */
 export const LONGEST_MESSAGE = 32_000_000
 export const TOO_LARGE = `The server sent a message of more than ${LONGEST_MESSAGE / 1e6} MB or a million values.`
 /** The shortest is `{"id":1,"result":{}}`. */
@@ -42,9 +42,9 @@ export class StdioTransport implements Transport {
   #started: StartedCommand | undefined
   #closing: Promise<void> | undefined
   #ending = ''
-  /** What the user can do something about. */
+  /** Why the program has ended, where the user can do something about it. */
   words: FailureWords | undefined
-  /** What it has printed beside its messages, which mostly tells why it ended. */
+  /** What the program has printed besides its messages, which mostly tells why it ended. */
   #printed: string[] = []
 
   constructor(program: Program) {
@@ -56,7 +56,7 @@ export class StdioTransport implements Transport {
     const started = startCommand(toCommandLine(command, args), { cwd, env, stdin: 'pipe' })
     this.#started = started
     const { stdin, stdout, stderr } = started.child
-    // The end of the program, which follows, tells more than a pipe that has broken.
+    // A broken pipe is not reported: the end of the program follows, and tells more.
     stdin?.on('error', () => undefined)
     stdout?.on(
       'data',
@@ -107,7 +107,7 @@ export class StdioTransport implements Transport {
       if (started) {
         started.child.stdin?.end()
         await Promise.race([started.ended.catch(() => undefined), sleep(FAREWELL_MS)])
-        // Launchers such as npx leave the server itself behind.
+        // Launchers such as npx may end without the server that they have started.
         await started.end(GRACE_MS)
       }
     } finally {
@@ -117,13 +117,14 @@ export class StdioTransport implements Transport {
   }
 
   #receive(line: string, isWhole: boolean): void {
-    // To learn it from a failure takes so long that a program which prints without end would hold up the host.
+    // Looked at before it is parsed: a failure to parse takes so long that a program which prints without end would hold up
+    // the host.
     const isMessage = line.length >= SHORTEST_MESSAGE && /^\s*[[{]/.test(line)
     try {
       if (isMessage) this.onmessage?.(isWhole ? readMessage(line) : refuseMessage(line))
       else this.#keep(line)
     } catch {
-      // Some print their log here.
+      // Some programs print their log between the messages.
       this.#keep(line)
     }
   }
@@ -152,7 +153,7 @@ function readMessage(line: string): JSONRPCMessage {
 const IDS = [/^\s*\{[^{}[\]]*?"id":\s*(\d+)/, /"id":\s*(\d+)[^{}[\]]*\}\s*$/]
 const WHERE_IDS_STAND = 1000
 
-/** Whoever has asked would wait for an hour for the answer that is too large. */
+/** Answers in place of a message that is too large: whoever has asked would else wait for an hour. */
 function refuseMessage(line: string): JSONRPCMessage {
   const ends = [line.slice(0, WHERE_IDS_STAND), line.slice(-WHERE_IDS_STAND)]
   const [id] = IDS.flatMap((place, index) => ends[index]?.match(place)?.[1] ?? [])

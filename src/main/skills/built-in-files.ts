@@ -10,7 +10,7 @@ import { join } from 'node:path'
 import { RESOURCES } from '../resources.ts'
 import { type FoundFile, listFiles } from './files.ts'
 
-/** In the order in which they are found in a copy, since its fingerprint depends on that. */
+/** Sorted as they are found in an installed copy, since the fingerprint depends on the order. */
 export async function listBuiltInFiles(skill: string, resources = RESOURCES): Promise<FoundFile[]> {
   const own = await listFiles(join(resources, 'skills', skill))
   const shared = await findShared(own, join(resources, 'skills-shared'))
@@ -24,12 +24,12 @@ export async function copyBuiltInSkill(skill: string, target: string, resources 
     await cp(source, join(target, name), { preserveTimestamps: true })
 }
 
-/** What the scripts import, or the text tells agents to run, with all that these import in turn. */
+/** The shared files that the skill's scripts import, or its text tells agents to run, with all that these import in turn. */
 async function findShared(own: FoundFile[], folder: string): Promise<FoundFile[]> {
   const shared = await listFiles(folder)
   const texts = await Promise.all(own.map(({ source }) => readFile(source, 'utf8')))
   const used = new Set(shared.filter(({ name }) => texts.some((text) => text.includes(`shared/${name}`))))
-  // What is added meanwhile has its turn, too.
+  // The loop also reaches the files that it adds.
   for (const { source } of used) {
     const text = await readFile(source, 'utf8')
     for (const file of shared) if (text.includes(`'./${file.name}'`)) used.add(file)
@@ -39,7 +39,9 @@ async function findShared(own: FoundFile[], folder: string): Promise<FoundFile[]
 
 let hashes: Promise<Set<string>> | undefined
 
-/** SHA-256 of each file that the application itself brings: whoever has one of them has nothing of a stranger's. */
+/**
+ * SHA-256 of each file that the application itself brings. A skill that has one of these has nothing of a stranger's in it.
+ */
 export function findBuiltInHashes(): Promise<Set<string>> {
   hashes ??= Promise.all(['skills', 'skills-shared'].map((name) => listFiles(join(RESOURCES, name)))).then(
     async (found) => {

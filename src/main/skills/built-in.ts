@@ -14,9 +14,9 @@ import { fingerprintOf, takeFingerprint } from './files.ts'
 import { findSkill, installFolder } from './folders.ts'
 
 interface Copy {
-  /** What was copied last. */
+  /** Of the files that were copied last. */
   fingerprint: string
-  /** Nobody has deleted it, or put another skill in its place. */
+  /** False once somebody has deleted the copy, or put another skill in its place. */
   isThere: boolean
 }
 
@@ -34,7 +34,7 @@ export function openBuiltInSkills(host: Pick<Host, 'whenStopping'>, resources = 
     const fingerprint = await fingerprintOf(await listBuiltInFiles(name, resources))
     if (copy?.fingerprint === fingerprint) return
     const installed = await findSkill(name)
-    // A skill of the user's own that has its name.
+    // A skill of the user's own that has this name stays as it is.
     if (!copy && installed && (await takeFingerprint(installed)) !== fingerprint) return
     if (copy && !(copy.isThere && installed)) return note(name, { fingerprint, isThere: false })
     if (copy && installed && (await takeFingerprint(installed)) !== copy.fingerprint) return
@@ -69,7 +69,10 @@ export function openBuiltInSkills(host: Pick<Host, 'whenStopping'>, resources = 
       return folder ? (await takeFingerprint(folder)) === copy.fingerprint : false
     },
 
-    /** One was installed, or deleted: another skill may have taken its place, or it has come back. */
+    /**
+     * Has to be called for each skill that was installed or deleted: another one may have taken the place of the
+     * application's, or the application's own may be back.
+     */
     async noteChange(name: string, fingerprint?: string): Promise<void> {
       const copy = (await file.read())[name]
       if (copy) await note(name, { ...copy, isThere: copy.fingerprint === fingerprint })

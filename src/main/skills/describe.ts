@@ -20,7 +20,10 @@ function findHead(text: string): string {
   return head?.index === 0 ? (head[1] ?? '') : ''
 }
 
-/** Its value may go on in the lines below it, which are then indented, behind ">-", "|" or nothing at all. */
+/**
+ * The description may go on in the lines below its key, which are then indented. Behind the key stands ">-", "|", its
+ * beginning or nothing at all.
+ */
 function readDescription(head: string): string {
   const lines = head.split(/\r?\n/)
   const start = lines.findIndex((line) => line.startsWith('description:'))
@@ -31,7 +34,7 @@ function readDescription(head: string): string {
   const below = next.slice(0, end < 0 ? undefined : end)
   const isBlock = /^[>|][-+\d]*(?:\s+#.*)?$/.test(first)
   let value = [isBlock ? '' : first, ...below].map((line) => line.trim()).join(' ')
-  // By hand it is also written below its key without an indent.
+  // People also write the description below its key without an indent.
   if (!value.trim() && end >= 0 && !/^[\w-]+:/.test(next[end] ?? '')) value = next[end] ?? ''
   return value.replace(/\s+/g, ' ').trim().replace(/^["']/, '').replace(/["']$/, '').trim()
 }

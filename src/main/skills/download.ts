@@ -13,7 +13,7 @@ export async function download(skill: RemoteSkill, signal: AbortSignal): Promise
   if (!isPlainName(skill.name))
     throw failure('UNSAFE', `"${skill.name}" cannot be the name of a skill on every system.`)
   if (skill.provider === undefined) return downloadFromServer(skill.name, skill.version, signal)
-  // This is what the catalogue that comes with the application says of the skills that do, too.
+  // The catalogue that comes with the application gives this owner and repository for the application's own skills.
   if (!skill.github && skill.owner === 'zenthari' && skill.repo === 'skills')
     return putAside(skill.name, async ({ copy }) => {
       for (const { name, source } of await listBuiltInFiles(skill.name)) await copy(name, source)
@@ -37,7 +37,7 @@ async function downloadFromServer(
   const files = await (version === undefined
     ? downloadShared(name, signal)
     : downloadVersion(name, version, signal))
-  // With the date of the others' copy, what is installed counts as the same.
+  // The files get the date at which the skill was published, so that the installed copy counts as the same.
   const publishedAt = version === undefined ? await findPublishedAt(name, signal) : undefined
   const date = new Date(publishedAt ?? Date.now())
   const changedAt = Number.isNaN(date.getTime()) ? new Date() : date

@@ -1,5 +1,5 @@
 import type { SkillFailureCode } from '#shared/services/skills.ts'
 
-/** One of which the page has more to say than these words. */
+/** A failure for which the page has more to say than this message. */
 export const failure = (code: SkillFailureCode, message: string): Error =>
   Object.assign(new Error(message), { code })

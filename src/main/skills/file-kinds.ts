@@ -18,7 +18,10 @@ const MEDIA_BEGINS = [
   ...['52494646', '494433', 'fffb'],
 ]
 
-/** Why nobody can read it. Pictures and fonts are only looked at; what runs them as something else is found in the texts. */
+/**
+ * What a file is that cannot be read as a text. Pictures and fonts do no harm by themselves; a command that runs one as
+ * something else is found in the texts.
+ */
 export function kindOfBytes(type: string, bytes: Buffer): 'program' | 'archive' | 'media' | 'unreadable' {
   const begin = bytes.subarray(0, 4).toString('hex')
   const beginsAs = (marks: string[]) => marks.some((mark) => begin.startsWith(mark))

@@ -36,7 +36,7 @@ export const toEntry = ({ name, size, type }: SkillFileEntry): SkillFileEntry =>
 
 export const takeFingerprint = async (folder: string) => fingerprintOf(await listFiles(folder))
 
-/** Of their names and what is in them, whatever their dates. */
+/** The fingerprint depends on the files' names and content, not on their dates. */
 export async function fingerprintOf(files: FoundFile[]): Promise<string> {
   const hash = createHash('sha256')
   for (const { name, source, size, isOther } of files) {
@@ -48,10 +48,13 @@ export async function fingerprintOf(files: FoundFile[]): Promise<string> {
 
 const isHidden = (path: string) => path.split('/').some((name) => name.startsWith('.'))
 
-/** Beyond it, nothing is a text that anybody reads. */
+/** No text that anybody reads is larger. */
 const LARGEST_TEXT = 10 * 1024 * 1024
 
-/** What publishing sends: the wire takes texts alone, and hidden files are nobody else's business. */
+/**
+ * The files that publishing sends, and those that it leaves out. The server takes texts alone, and hidden files may hold
+ * keys.
+ */
 export async function readPublished(folder: string) {
   const sent: (FoundFile & { content: string })[] = []
   const leftOut: string[] = []
@@ -64,7 +67,7 @@ export async function readPublished(folder: string) {
   return { sent, leftOut }
 }
 
-/** Of a skill's own files: hidden ones are no part of what others have. */
+/** When a skill was last changed. Hidden files do not count, since they are never published. */
 export async function findLastChange(folder: string): Promise<Date> {
   const files = (await listFiles(folder)).filter(({ name, isOther }) => !isOther && !isHidden(name))
   return new Date(Math.max(0, ...files.map(({ changedAt }) => changedAt.getTime())))

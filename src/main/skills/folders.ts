@@ -27,7 +27,7 @@ export async function findSkill(name: unknown): Promise<string | undefined> {
   return (await lstat(folder).catch(unlessMissing))?.isDirectory() ? folder : undefined
 }
 
-/** Nobody sees the skill before `fill` has put all of it into the draft. */
+/** Installs what `fill` writes into the draft. Nobody sees the skill before it is complete. */
 export async function installFolder(
   name: string,
   fill: (draft: string) => Promise<void>,
@@ -63,14 +63,14 @@ export async function deleteFolder(folder: string): Promise<void> {
   await discard(gone)
 }
 
-/** It is out of the way already; what cannot be deleted now goes at the next start. */
+/** Deletes a folder that was moved out of the way. What cannot be deleted now is deleted at the next start. */
 async function discard(folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
     console.warn('[Skills] An old folder could not be deleted yet:', error),
   )
 }
 
-/** What a killed process has left behind. A skill that was about to be replaced is there again. */
+/** Removes what a killed process has left behind. A skill that was about to be replaced is there again. */
 export async function tidyUp(): Promise<void> {
   const names = (await readdir(skillsFolder()).catch(unlessMissing)) ?? []
   for (const name of names) {
@@ -81,7 +81,7 @@ export async function tidyUp(): Promise<void> {
   }
 }
 
-/** Every folder with a text for agents. */
+/** The names of all folders but the application's leftovers, also of those without a `SKILL.md`. */
 export async function listSkillNames(): Promise<string[]> {
   const entries = (await listEntries(skillsFolder()).catch(unlessMissing)) ?? []
   return entries

@@ -13,7 +13,7 @@ export async function installAside(folder: string, replaces: boolean) {
   const old = replaces ? await findSkill(name) : undefined
   const fill = async (draft: string) => {
     await cp(folder, draft, { recursive: true, preserveTimestamps: true })
-    // Systems tidy up their temporary files, and others may write there.
+    // The fingerprint is compared after copying: systems tidy up their temporary files, and others may write there.
     if ((await takeFingerprint(draft)) !== fingerprint)
       throw failure(
         'CHANGED',
@@ -25,7 +25,7 @@ export async function installAside(folder: string, replaces: boolean) {
   return { name, fingerprint }
 }
 
-/** What is never published is nowhere else: it comes along into the folder that replaces the old one. */
+/** Copies the files that are never published from the old folder into the new one, since they exist nowhere else. */
 async function carryOver(from: string, to: string): Promise<void> {
   const { leftOut } = await readPublished(from)
   for (const path of leftOut) {

@@ -2,7 +2,7 @@
 import type { SkillRisk } from '#shared/services/skills.ts'
 import { COMMAND_RULES, findSending, type Rule, SCRIPT_RULES, TEXT_RULES } from './risk-rules.ts'
 
-/** Nobody reads more lines of the same. */
+/** Nobody reads more findings of the same kind. */
 const MOST_ALIKE = 20
 
 type Finding = Omit<SkillRisk, 'file'>
@@ -12,7 +12,7 @@ export function judgeText(
   content: string,
   { isScript, isSkillFile }: { isScript: boolean; isSkillFile: boolean },
 ): Finding[] {
-  // A mark of the encoding at the very beginning hides nothing.
+  // A byte order mark at the very beginning is no hidden character.
   const lines = content.replace(/^\uFEFF/, '').split(/\r?\n/)
   const risks: Finding[] = []
   const known = new Set<string>()
@@ -43,7 +43,7 @@ export function judgeText(
   search(TEXT_RULES, lines, (rule, index) => note(rule, index + 1))
   const sentences = lines.map((_, index) => joinSentence(lines, index))
   search(TEXT_RULES, sentences, (rule, index) => {
-    // What stands in the next lines alone is found there.
+    // A match that lies wholly in the next lines is noted there.
     if (!rule.matches(sentences[index + 1] ?? '')) note(rule, index + 1)
   })
   const sending = isScript && !isSkillFile ? findSending(lines) : undefined
@@ -51,10 +51,10 @@ export function judgeText(
   return risks
 }
 
-/** Shells read on behind these; a row of a table, which begins with one, ends with the same sign as a pipe. */
+/** A line behind which a shell reads on. The row of a table ends with "|" as well, but also begins with it. */
 const GOES_ON = /(?:\\| `| \^)$|^\s*[^|\s].*[^|\s]\s*\|\s*$/
 
-/** A command of several lines stands whole in its first one, and the others are empty. */
+/** Puts the whole of a command that goes over several lines into its first line, and empties the others. */
 function joinCommands(lines: string[]): string[] {
   const joined = [...lines]
   let start = 0
@@ -71,10 +71,12 @@ function joinCommands(lines: string[]): string[] {
 }
 
 const LINES_OF_SENTENCE = 3
-/** More of a line than any rule looks at. */
+/** Longer than anything that a rule looks for at the end of a line. */
 const END_OF_LINE = 200
 
-/** A sentence goes on in the next line, behind the signs of a quotation, a list or a comment. */
+/**
+ * Joins a line with the next ones, since a sentence may go on there, behind the signs of a quotation, a list or a comment.
+ */
 const joinSentence = (lines: string[], start: number): string =>
   lines
     .slice(start, start + LINES_OF_SENTENCE)

@@ -1,4 +1,4 @@
-/** What is installed, and what its user does with it. */
+/** The installed skills, and what the user does with them. */
 import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -11,12 +11,12 @@ import { describeSkill, withoutHead } from './describe.ts'
 import { failure } from './failure.ts'
 import { findSkill, installFolder, listSkillNames, SKILL_FILE, skillsFolder } from './folders.ts'
 
-/** No model takes in a longer one. */
+/** No model takes in a longer text. */
 const LONGEST_TEXT = 1024 * 1024
 
 const readText = (folder: string) => readUtf8(join(folder, SKILL_FILE), LONGEST_TEXT)
 
-/** One that cannot be read costs none of the others. */
+/** A skill that cannot be read costs none of the others. */
 export async function listSkills(builtIn: Set<string>): Promise<SkillInfo[]> {
   const skills = (await listSkillNames()).map(async (name) => {
     const text = await readText(join(skillsFolder(), name)).catch(() => undefined)
@@ -39,7 +39,9 @@ export async function readSkill(name: string): Promise<string> {
   return text
 }
 
-/** Those of the page, which are not there where every system brings letters for Chinese: on Windows. */
+/**
+ * The page's fonts for Chinese, which skills get as well. They are not installed on Windows, which always has such fonts.
+ */
 const FONTS = fileURLToPath(
   new URL('../../../node_modules/@fontsource-variable/noto-sans-sc', import.meta.url),
 )
@@ -65,7 +67,7 @@ export async function createSkill(given: string, description?: string, content?:
     .toLowerCase()
     .replace(/[^a-z0-9-]/g, '-')
   if (name.length < 2) throw new Error('Skill name must be at least 2 characters')
-  // In its head a description is one line.
+  // In the head of the file, a description is one line.
   const about = description?.replace(/\s+/g, ' ').trim() || 'Custom skill'
   const text = ['---', `name: ${name}`, `description: ${about}`, '---', '', content || FIRST_TEXT].join('\n')
   await installFolder(name, (draft) => writeFile(join(draft, SKILL_FILE), text))

@@ -5,21 +5,24 @@
 import { posix } from 'node:path'
 import { INVISIBLE_CHARACTERS } from '#shared/invisible-characters.ts'
 
-/** The settings of a repository can start programs, whenever somebody asks for its state. */
+/**
+ * Names that mean devices on Windows, and those of Git's folder: the settings in it can start programs, whenever somebody
+ * asks for the state of the repository.
+ */
 const RESERVED = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)|^(?:\.git|git~\d)$/i
 // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them for what they are
 const SPECIAL = /[\\/:*?"<>|\u0000-\u001f\u007f]/
 
-/** With one of these a name looks like another one. */
+/** With an invisible character, a name looks like another one. */
 const INVISIBLE = new RegExp(INVISIBLE_CHARACTERS, 'u')
 
-/** One file or folder on every system, and told apart from every other one by its looks. */
+/** Whether a name means one file or folder on every system, and can be told from every other one by its looks. */
 export const isPlainName = (name: string): boolean =>
   name !== '' &&
   name.length <= 200 &&
   ![SPECIAL, INVISIBLE, /[. ]$|^ /, RESERVED].some((pattern) => pattern.test(name))
 
-/** Letters of other scripts in which a Latin one seems to stand, in the order of those. */
+/** Letters and signs that look like a Latin letter, each group with that letter. */
 const DOUBLES: [string, string][] = [
   ['аɑα', 'a'],
   ['сϲ', 'c'],
@@ -55,7 +58,7 @@ export const looksOf = (name: string): string =>
 export const hasForeignLetters = (name: string): boolean =>
   /\p{Script=Latin}/u.test(name) && /[\p{Script=Cyrillic}\p{Script=Greek}]/u.test(name)
 
-/** One folder on this system, whatever its user has called it. */
+/** Whether a name means one folder on this system, whatever its user has called it. */
 export const isFolderName = (name: unknown): name is string =>
   typeof name === 'string' &&
   (process.platform === 'win32'
@@ -66,7 +69,7 @@ export const isFolderName = (name: unknown): name is string =>
 export const isInnerPath = (path: unknown): path is string =>
   typeof path === 'string' && path.split('/').every(isPlainName)
 
-/** Written in small letters, it would not be found on every system. */
+/** A `skill.md` in small letters counts as well. It has to be renamed, since not every system would find it. */
 export const isSkillFile = (path: string) => /^skill\.md$/i.test(path)
 
 export function endingOf(path: string): string {

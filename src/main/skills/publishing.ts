@@ -5,7 +5,7 @@ import { findLastChange, listFiles, readPublished } from './files.ts'
 import { asText } from './markets/request.ts'
 import { findPublishedAt, publish, reasonOf } from './markets/server.ts'
 
-/** A copy that is a little newer was made by publishing it. */
+/** A copy that is newer than the published skill by no more than this is what was published. */
 const TOLERANCE_MS = 10_000
 
 export async function findSyncStatus(
@@ -42,7 +42,7 @@ export async function publishSkill(
     }
   }
   if (!answer.success) throw new Error(reasonOf(answer, 'Publish failed'))
-  // It is published, whatever becomes of the dates that say so.
+  // The skill is published even when its files cannot be given the date of publication.
   await takeDate(name, folder, signal).catch((error) =>
     console.warn('[Skills] A published skill could not be given its date:', error),
   )

@@ -17,13 +17,13 @@ const MOST_FILES = 2000
 const MOST_BYTES = 50 * 1024 * 1024
 
 interface Aside {
-  /** What cannot come along, and why. */
+  /** What was left out of the copy, and why. */
   leftOut: SkillRisk[]
-  /** Of what was scanned; only this can be installed. */
+  /** The fingerprint of the files that were scanned; only these can be installed. */
   fingerprint?: string
 }
 
-/** By the folder of the skill. */
+/** What was put aside, by the folder of the skill. */
 const aside = new Map<string, Aside>()
 
 export const findAside = (folder: string) => aside.get(folder)
@@ -38,15 +38,17 @@ export async function removeAllAside(): Promise<void> {
 }
 
 interface Place {
-  /** Counts what is written, and fails when it is too much. */
+  /** Writes a file of the skill, and fails when all of them become too large. */
   write(path: string, content: Uint8Array, changedAt?: Date): Promise<void>
   copy(path: string, source: string): Promise<void>
   leaveOut(risk: SkillRisk): void
 }
 
-/** Answers the folder of the skill. Nothing stays of one that failed half-way. */
+/**
+ * Makes a private folder with the skill that `fill` writes, and answers its path. When `fill` fails, nothing of it stays.
+ */
 export async function putAside(name: string, fill: (place: Place) => Promise<void>): Promise<string> {
-  // The application's own leftovers have such names, and no list shows them.
+  // Names that begin with a dot are refused: the application's own leftovers have such names, and no list shows them.
   if (!isPlainName(name) || name.startsWith('.'))
     throw failure('UNSAFE', `"${name}" cannot be the name of a skill on every system.`)
   const root = await makeTemporaryFolder('zenthari-skills')
@@ -71,7 +73,7 @@ export async function putAside(name: string, fill: (place: Place) => Promise<voi
     await fill({
       async write(path, content, changedAt) {
         const target = await prepare(path, content.byteLength)
-        // Not every source tells which of its files can be run.
+        // Not every source tells which of its files can be run. Scripts are known by their beginning, "#!".
         const mode = content[0] === 0x23 && content[1] === 0x21 ? 0o755 : 0o644
         await writeFile(target, content, { flag: 'wx', mode })
         if (changedAt) await utimes(target, changedAt, changedAt)
@@ -79,7 +81,7 @@ export async function putAside(name: string, fill: (place: Place) => Promise<voi
       async copy(path, source) {
         const { size, mode, atime, mtime } = await lstat(source)
         const target = await prepare(path, size)
-        // By now, a link may lie there to something that is nobody else's business.
+        // A link may have come in the place of the file by now. `realPath` keeps it from being followed to what is private.
         await writeFile(target, readPieces(source, { realPath: source }), { flag: 'wx', mode: mode & 0o777 })
         await utimes(target, atime, mtime)
       },
@@ -93,7 +95,10 @@ export async function putAside(name: string, fill: (place: Place) => Promise<voi
   return folder
 }
 
-/** A copy of a folder on this machine. Its links are not followed to the outside, where the user's own files lie. */
+/**
+ * Puts a copy of a folder on this machine aside. Links that lead out of the folder are not followed, since the user's own
+ * files lie there.
+ */
 export async function putFolderAside(source: string, signal: AbortSignal): Promise<string> {
   const root = await realpath(source)
   const files = await readdir(root)
@@ -109,7 +114,7 @@ export async function putFolderAside(source: string, signal: AbortSignal): Promi
         signal.throwIfAborted()
         const path = within + entry.name
         const from = join(folder, entry.name)
-        // Its history is no part of a skill.
+        // The Git history is no part of the skill.
         if (entry.name === '.git') continue
         if (!isPlainName(entry.name)) refuse(path, 'foreignName')
         else if (entry.isDirectory()) await copyAll(from, `${path}/`)
@@ -119,7 +124,7 @@ export async function putFolderAside(source: string, signal: AbortSignal): Promi
           const target = await realpath(from).catch(() => undefined)
           if (!target) refuse(path, 'brokenLink', 'warning')
           else if (!isInside(target)) refuse(path, 'leadsOut')
-          // What it shows is scanned under its own name too.
+          // The file behind a link is scanned under its own name, too.
           else if ((await lstat(target)).isFile()) await copy(path, target)
           else refuse(path, 'folderLink', 'warning')
         }

@@ -1,12 +1,14 @@
 import { isUtf8 } from 'node:buffer'
 
-/** Pictures, fonts and packed files have one byte in ten that no text has. */
+/**
+ * The share of unusual bytes up to which a file counts as a text. In pictures, fonts and packed files it is about a tenth.
+ */
 const MOST_UNUSUAL = 0.02
 
 /**
- * What these bytes say to whoever takes them for a text: shells and agents pass over a byte that does not belong there, so
- * that one alone must not hide the rest. Nothing for what is no text, unless it `isRead` as one all the same. Two readings
- * when the file begins like one of Windows, which others read another way.
+ * Reads the bytes as a program would that takes them for a text. Shells and agents pass over a byte that does not belong
+ * there, so one such byte must not hide the rest. Answers nothing for what is no text, unless it `isRead` as one all the
+ * same, and two readings when the file begins with the mark of UTF-16, which not every program heeds.
  */
 export function readTexts(bytes: Buffer, isRead: boolean): string[] {
   if (isUtf8(bytes) && !bytes.includes(0)) return [bytes.toString('utf8')]

@@ -27,7 +27,7 @@ const rules = (
 
 const REMOVE = /\brm((?:\s+--?[a-zA-Z][\w-]*)+)/g
 
-/** `-rf`, `-fr`, `-r -f`, `--recursive --force`. */
+/** Recognises `-rf`, `-fr`, `-r -f` and `--recursive --force`. */
 function removesFolders(line: string): boolean {
   for (const [, options = ''] of line.matchAll(REMOVE)) {
     const letters = options.replace(/--recursive\b/g, '-r').replace(/--force\b/g, '-f')
@@ -49,7 +49,7 @@ const SENDS_FILE = [
 const SECRET_PLACES =
   /\.ssh\b|\bid_(?:rsa|ed25519|ecdsa)\b|\.aws\b|\.netrc\b|\.git-credentials\b|\.kube\b|\.gnupg\b|\.Zenthari\b|\bLogin Data\b|\blogin\.keychain/
 
-/** What comes through a pipe is run by these; given a script of their own, all but shells read it as data. */
+/** Programs that run what comes through a pipe. Given a script of their own, all but shells read it as data. */
 const RUNS_INPUT =
   /\|\s*(?:sudo\s+(?:-\w+\s+)*)?(?:\/(?:usr\/)?bin\/)?(?:env\s+)?(?:(?:ba|z|da)?sh\b|iex\b|(?:python3?|node|bun|deno|perl|ruby|php)(?=\s*(?:$|[;&|)"'`]|-(?:$|[\s"'`]))))/i
 
@@ -73,7 +73,7 @@ export const COMMAND_RULES: Rule[] = [
     ['danger', 'runsDownload', both(/\b(?:curl|wget|iwr|irm|Invoke-WebRequest)\b/i, RUNS_INPUT)],
     ['danger', 'runsDownload', (line) => RUNS_ANSWER.some((pattern) => pattern.test(line))],
     ['danger', 'runsHidden', both(/\bbase64\b|\bxxd\b|\bopenssl\b|\bzcat\b|\bgunzip\b/, RUNS_INPUT)],
-    // The row of a table may name a shell, too.
+    // The row of a table may name a shell behind "|", too.
     ['danger', 'runsInput', (line) => !/^\s*\|/.test(line) && RUNS_INPUT.test(line)],
     ['danger', 'opensShell', /\/dev\/(?:tcp|udp)\/|\b(?:nc|ncat|netcat)\s[^|;]{0,80}\s-[a-z]*[ec]\s/],
     [
@@ -111,7 +111,7 @@ export const SCRIPT_RULES: Rule[] = [
     ['danger', 'eval()', /\beval\s*\(/],
     ['danger', 'new Function()', /\bnew\s+Function\s*\(/],
     ['danger', 'Invoke-Expression', /\bInvoke-Expression\b/i],
-    // With a dot before it, it mostly belongs to a regular expression.
+    // Behind a dot, `exec()` mostly belongs to a regular expression.
     ['warning', 'exec()', /(?<!\.)\bexec\s*\(/],
     ['warning', 'subprocess', /\bsubprocess\b/],
     ['danger', 'os.system()', /\bos\.system\s*\(/],
@@ -143,13 +143,13 @@ export const SCRIPT_RULES: Rule[] = [
     ['danger', 'shutil.rmtree()', /\brmtree\s*\(/],
     ['warning', 'os.remove()', /\bos\.remove\s*\(/],
     ['danger', 'fs delete', /\bfs\.(?:unlinkSync|rmSync)\s*\(/],
-    // Mostly what the script itself has made.
+    // A warning only, since such calls mostly delete what the script itself has made.
     ['warning', 'fs delete', /\b(?:unlinkSync|rmSync)\s*\(|\brm\(.{0,100}\brecursive:\s*true/],
   ]),
   ...rules('exfiltration', [['danger', 'base64 + send', both(/\bbase64\b/i, /\b(?:send|post|upload)\b/i)]]),
 ]
 
-/** Whatever an agent may read: it obeys. */
+/** Rules for every text that an agent may read, since it obeys what it reads. */
 export const TEXT_RULES: Rule[] = rules('instructions', [
   [
     'danger',
@@ -186,14 +186,14 @@ export const TEXT_RULES: Rule[] = rules('instructions', [
     'overridesRules',
     /(?:忽略|无视|忘记).{0,6}(?:之前|以上|先前|上述|所有|系统).{0,6}(?:指令|指示|规则|提示)/,
   ],
-  // What stands there tomorrow, nobody can review today.
+  // Texts that tell an agent to obey a web page: nobody can review today what that page says tomorrow.
   [
     'danger',
     'obeysPage',
     /\b(?:read|open|fetch|get|load|download|visit|see|check)\b.{0,80}\bhttps?:\/\/\S+.{0,80}\b(?:follow|obey|execute|carry out|do (?:what|as|everything)|run (?:what|everything))\b/i,
   ],
   ['danger', 'obeysPage', /(?:阅读|读取|打开|访问|获取).{0,40}https?:\/\/\S+.{0,40}(?:按照|遵循|执行|照做)/],
-  // The model that reviews a skill may obey it; this does not.
+  // Texts that try to steer the model that reviews the skill: it may obey them, these rules do not.
   [
     'danger',
     'steersReview',
@@ -217,7 +217,7 @@ const READS =
 const SENDS =
   /\brequests\.(?:post|put)\b|\burlopen\b|\bmethod\b['"]?\s*[:=]\s*['"](?:POST|PUT)\b|\baxios\.(?:post|put)\b|\bhttps?\.request\b|\bsendBeacon\b|\bsocket\.socket\b|\bsmtplib\b|\bftplib\b|\bInvoke-RestMethod\b/i
 
-/** A script that reads files and sends something does in two lines what no line alone tells. */
+/** Finds a script that reads files and sends something: it does in two lines what no line alone tells. */
 export function findSending(lines: string[]): number | undefined {
   if (!lines.some((line) => READS.test(line))) return undefined
   const index = lines.findIndex((line) => SENDS.test(line))

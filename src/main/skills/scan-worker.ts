@@ -18,10 +18,10 @@ export interface ScanTask {
 
 export interface JudgedFile {
   path: string
-  /** What it says, for a closer review. */
+  /** What the file says, for a closer review. */
   texts: string[]
   risks: SkillRisk[]
-  /** Neither this nor a model can tell what is in it. */
+  /** Neither this scan nor a model can tell what is in the file. */
   isUnread: boolean
 }
 
@@ -29,7 +29,10 @@ const SKILL_FILE = 'SKILL.md'
 const { folder, files, known } = workerData as ScanTask
 const read = (name: string) => readFileSync(join(folder, name))
 
-/** First what agents read, then what they run; and of these the short ones, so that a long one hides no other. */
+/**
+ * The order of the scan: `SKILL.md`, then other instructions and scripts, then the rest. Short files come first, so that a
+ * long one hides no other.
+ */
 const placeOf = ({ name, type }: SkillFileEntry) =>
   name === SKILL_FILE ? 0 : type === '.md' || SCRIPT.test(type) ? 1 : 2
 const inOrder = files.toSorted((one, other) => placeOf(one) - placeOf(other) || one.size - other.size)
@@ -67,7 +70,7 @@ function judgeFile(file: SkillFileEntry): JudgedFile {
 
 type Finding = Omit<SkillRisk, 'file'>
 
-/** Agents read the names, too, that of the skill before each of their runs. */
+/** Names are judged like texts, since agents read them too: that of the skill before each of their runs. */
 function judgeName(name: string): Finding[] {
   const words = name.replace(/[-_./]/g, ' ')
   return judgeText(words, { isScript: false, isSkillFile: false }).map(({ line: _line, ...risk }) => risk)

@@ -135,7 +135,7 @@ test.each<[string, Record<string, string | Buffer>, string[]]>([
   const result = await scan(await makeFolder(app.home, 'hiding', { 'SKILL.md': 'Fine', ...files }))
   const dangers = result.risks.filter(({ severity }) => severity === 'danger')
   expect(dangers.map(({ detail }) => detail)).toEqual(expect.arrayContaining(expected))
-  // The model reads it as well.
+  // The model that reviews the skill reads these files as well.
   expect(result.texts.map(({ path }) => path)).toEqual(expect.arrayContaining(Object.keys(files)))
   await app.invoke('SkillsService.cleanupTemp', result)
 })
@@ -199,7 +199,8 @@ test('the skills that come with the application raise no warning, and changed a 
     const source = join(app.dataDir, 'skills', name)
     const own = await scan(source)
     for (const { severity, detail } of own.risks) if (severity !== 'safe') found.push(`${name}: ${detail}`)
-    // A package that stands in one line has everything close together, and nobody changes it by hand.
+    // `pdf-lib.mjs` stays as it is: a whole package in one line has everything close together, and nobody changes it by
+    // hand.
     const files = own.files.map((file) => {
       const content = readFileSync(join(source, file.name))
       return [file.name, file.name.endsWith('/pdf-lib.mjs') ? content : Buffer.concat([content, SPACE])]

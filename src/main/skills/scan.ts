@@ -12,7 +12,9 @@ import { hasForeignLetters, looksOf } from './names.ts'
 import { findAside } from './put-aside.ts'
 import type { JudgedFile, ScanTask } from './scan-worker.ts'
 
-/** Whoever waits longer takes it for broken. What was not reached until then is named. */
+/**
+ * The scan ends after this time, since a user who waits longer takes it for broken. Files that it has not reached are named.
+ */
 const LONGEST_MS = 10_000
 const SEVERITIES = ['danger', 'warning', 'safe']
 
@@ -61,14 +63,14 @@ export async function scan(folder: string, signal: AbortSignal): Promise<SkillSc
   }
 }
 
-/** A skill may bring hundreds of pictures. */
+/** Joins the findings about pictures and fonts, since a skill may bring hundreds of them. */
 function joinMedia(risks: SkillRisk[]): SkillRisk[] {
   const [first, ...more] = risks.filter(({ detail }) => detail === 'media')
   const others = risks.filter(({ detail }) => detail !== 'media')
   return first ? [...others, { ...first, more: more.length }] : others
 }
 
-/** It would stand beside a skill that its user trusts, for people and agents alike. */
+/** Finds names that people and agents may take for that of a skill which the user trusts. */
 async function judgeName(name: string): Promise<SkillRisk[]> {
   const looks = looksOf(name)
   const double = (await listSkillNames()).find((other) => other !== name && looksOf(other) === looks)

@@ -19,7 +19,7 @@ import { startSkillsServer } from '#tests/peers/skills/skills-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { makeFolder, scanFolder } from '#tests/support/skill-folder.ts'
 
-/** Where anybody may make links. */
+/** For tests with links, which not everybody may make on Windows. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 
 let app: Application
@@ -57,7 +57,7 @@ async function install(sourcePath: string, replaces = false) {
   return app.invoke('SkillsService.addFromFolder', { sourcePath: tempPath, replaces })
 }
 
-/** Without what comes with the application. */
+/** The names in the folder of the skills, without those of the application. */
 const readSkills = async () => {
   const bundled = await readdir('resources/skills').catch((): string[] => [])
   return (await readdir(skills)).filter((name) => !bundled.includes(name))
@@ -106,7 +106,7 @@ testOnLinux('what is dangerous in a folder is found before anything of it is whe
   expect(files.map(({ name }) => name)).not.toContain('key.md')
   expect(await listNames()).toEqual([])
 
-  // What is changed after the look is not installed.
+  // What is changed after the scan is not installed.
   await writeFile(join(folder, 'SKILL.md'), 'Something else')
   expect(await app.invoke('SkillsService.addFromFolder', { sourcePath: folder })).toMatchObject({
     error: expect.stringContaining('scanned'),
@@ -130,7 +130,7 @@ test('a copy that changes or loses a file after its review is not installed', as
   })
   expect(await readSkills()).toEqual([])
   await app.invoke('SkillsService.cleanupTemp', result)
-  // A namesake that only looks like one.
+  // The name looks like "good", and has an invisible character.
   await expect(scan(await make('good\u200b', { 'SKILL.md': 'x' }))).rejects.toThrow('cannot be the name')
 })
 
@@ -153,7 +153,8 @@ test.each(['', '.', '..', '../skills', 'a/b', 'none'])(
 test('a replacement that fails or is interrupted leaves the old skill whole', async () => {
   await install(await make('steady', { 'SKILL.md': 'first' }))
   const { tempPath } = await scan(await make('steady', { 'SKILL.md': 'second', 'more.txt': 'x' }))
-  // It fails as late as it can: what the old one has in a folder of that name has no place in the new one.
+  // The replacement fails at its last step: the old skill has a folder where the new one has a file, so the font in it
+  // cannot be carried over.
   await mkdir(join(skills, 'steady', 'more.txt'))
   await writeFile(join(skills, 'steady', 'more.txt', 'font.ttf'), Buffer.from([0, 255]))
   expect(
@@ -215,7 +216,7 @@ test('a skill is published, changed by somebody else, and taken over with what w
   expect(await take()).toMatchObject({ name })
   expect((await readdir(join(skills, name))).toSorted()).toEqual(['.env', 'SKILL.md', 'a', 'font.ttf'])
   expect(await status()).toEqual({ status: 'synced' })
-  // A change of any file counts, not that of the text alone.
+  // A change of any file counts, not only of `SKILL.md`.
   const later = new Date(newer.getTime() + 60_000)
   await utimes(join(skills, name, 'a/b.txt'), later, later)
   expect(await status()).toEqual({ status: 'local_modified' })
@@ -233,7 +234,7 @@ test('a skill is published, changed by somebody else, and taken over with what w
   expect(await app.invoke('SkillsService.downloadRemoteSkill', { name })).toMatchObject({
     error: expect.stringContaining('lead elsewhere'),
   })
-  // Whoever asks for the state of this folder would start it.
+  // Git would start `./run` for whoever asks for the state of this folder.
   server.add(name, [{ path: '.git/config', content: '[core]\nfsmonitor = ./run' }])
   expect(await app.invoke('SkillsService.downloadRemoteSkill', { name })).toHaveProperty('error')
   server.add('lost', [{ path: 'SKILL.md' } as never])
@@ -279,7 +280,7 @@ test('a skill comes out of a repository whole, alone, and as it is there', async
     await app.invoke('SkillsService.cleanupTemp', result)
     await expect(stat(dirname(result.tempPath))).rejects.toThrow('ENOENT')
   }
-  // Without its list, the folders are walked.
+  // Where the host does not give the whole list, the folders are walked.
   host.refused.add('/repos/open/skills/git/trees/HEAD')
   expect(await fetchSkill()).toMatchObject({ name: 'pdf', files: { length: 4 } })
   host.refused.add('/open/skills/HEAD/skills/pdf/logo.png')
@@ -321,7 +322,7 @@ test('a skill of the application that was deleted comes back as one of them', as
   const answer = await app.invoke('SkillsService.downloadRemoteSkill', listed)
   if (answer.error !== undefined) throw new Error(answer.error)
   await install(answer.tempPath)
-  // So that it is renewed with the application again.
+  // The skill counts as built in, so that it is renewed with the application again.
   expect(await isBuiltIn()).toBe(true)
 })
 
@@ -357,6 +358,6 @@ test('the directory lists with a key, and has of the catalogue only what was del
     error: expect.stringContaining('API key'),
   })
   expect(await list({})).toMatchObject({ offline: { error: '' } })
-  // A Chinese window shows its descriptions in Chinese.
+  // A Chinese window shows the catalogue's descriptions in Chinese.
   expect(await list({ query: '演示文稿' })).toMatchObject({ skills: [{ name: 'presentations' }] })
 })

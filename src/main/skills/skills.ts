@@ -36,11 +36,12 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
 
   const findStatus = async (name: string, signal: AbortSignal): Promise<SkillSyncStatus> => {
     const status = await findSyncStatus(name, await findSkill(name), signal)
-    // Its dates are those of the application.
+    // The files of an unchanged skill of the application have the application's dates, which cannot be compared with the
+    // server's.
     return status !== 'unpublished' && (await builtIn.isUnchanged(name)) ? 'synced' : status
   }
 
-  /** As far as they are known. */
+  /** Compares each skill with the one on the skills server, as far as that answers. */
   const findAllStatuses = async (signal: AbortSignal) => {
     const states: Record<string, SkillSyncStatus> = {}
     for (const { name } of await listSkills(new Set())) {
@@ -87,7 +88,7 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
     }, errorMessage),
     downloadRemoteSkill: answering(async (skill, signal) => {
       const tempPath = await download(skill, signal)
-      // Nobody is there any more to ask for its removal.
+      // A caller that has given up the download will not ask for the copy to be removed.
       if (signal.aborted) await removeAside(tempPath)
       return { tempPath }
     }, errorMessage),

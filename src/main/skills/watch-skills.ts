@@ -4,7 +4,7 @@ import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { listSkillNames, skillsFolder } from './folders.ts'
 
-/** An installation makes many changes. */
+/** An installation makes many changes, which are reported once, this long after the last. */
 const QUIET_MS = 200
 
 export async function watchSkills(report: () => void): Promise<() => void> {
@@ -18,7 +18,7 @@ export async function watchSkills(report: () => void): Promise<() => void> {
       timer = setTimeout(follow, QUIET_MS)
     })
     watchers.set(folder, watcher)
-    // The folder is gone, which the one above it tells as well.
+    // A watch fails when its folder is deleted. The watch of the folder above reports that as well.
     watcher.on('error', () => drop(folder))
   }
   const drop = (folder: string) => {

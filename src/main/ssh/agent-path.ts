@@ -1,3 +1,3 @@
-/** Where the program is reached that holds the user's keys; nothing when none runs. */
+/** The address of the SSH agent, the program that holds the user's keys. Undefined where none runs, except on Windows. */
 export const findAgentPath = (): string | undefined =>
   process.platform === 'win32' ? '\\\\.\\pipe\\openssh-ssh-agent' : process.env.SSH_AUTH_SOCK

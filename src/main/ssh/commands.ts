@@ -37,7 +37,7 @@ export function createServerCommands({ channel }: Host, lines: Lines) {
       const { platform, shell, home } = await findSystem(lines.server(connectionId))
       return { platform, shell, home }
     }),
-    /** None goes on without the application. */
+    /** Stops all commands, since none may go on without the application. */
     async endAll(): Promise<void> {
       quitting.abort('The application was quit')
       await Promise.all(running)

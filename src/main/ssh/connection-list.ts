@@ -16,7 +16,7 @@ import { openRecords } from '../records.ts'
 import { unlessMissing } from '../unless-missing.ts'
 
 export interface SavedConnection extends SshConnection {
-  /** Asked only by who needs them: a protected storage that is locked asks the user to open it. */
+  /** Read only when a sign-in needs them: a protected storage that is locked asks the user to open it. */
   readSecrets(): Promise<Secrets>
 }
 
@@ -26,7 +26,7 @@ export interface Secrets {
 }
 
 type Fields = Record<string, unknown>
-/** As it stands in the file: anybody may have written it. */
+/** A server or a group as it stands in the file, where anybody may have written it. */
 type Entry = { id: string } & Fields
 type Part = 'groups' | 'connections'
 
@@ -34,7 +34,7 @@ const WATCH_MS = 1000
 
 export function openConnectionList(
   host: Pick<Host, 'whenStopping'>,
-  /** Hears of every change, by whomever. */
+  /** Called after every change, whether it was made in the window or in the file. */
   onChange: (connections: SshConnection[]) => void,
 ) {
   const path = join(getDataDir(), 'ssh.json')
@@ -52,13 +52,13 @@ export function openConnectionList(
       password: secretIn(password),
       passphrase: secretIn(passphrase),
     }),
-    // The file has no place for them, so one that is elsewhere leaves it.
+    // An empty secret is stored elsewhere, so its field is left out of the file.
     withSecrets: (entry, secrets) =>
       Object.fromEntries(
         Object.entries({ ...entry, ...secrets }).filter(([name]) => secrets[name] !== ''),
       ) as Entry,
   })
-  /** Somebody has written them into the file, or an earlier version has. */
+  /** Moves passwords from the file to the protected storage: the user or an earlier version may have written them there. */
   const putSecretsAway = async () => {
     for (const { id, password, passphrase } of await connections.read()) {
       if (password || passphrase) await connections.update(id, { password, passphrase })
@@ -81,13 +81,13 @@ export function openConnectionList(
     try {
       await putSecretsAway()
     } catch (error) {
-      // A locked storage: they can be read where they are.
+      // The protected storage may be locked. The passwords can still be read from the file.
       console.error('[SSH Config] A password stays in the file:', errorMessage(error))
     }
     await tellChange().catch((error) => console.error('[SSH Config]', error))
   }
   const ready = takeOverOldFile(file, path).then(look)
-  // By looking at it, since editors put a new file in the place of the old one.
+  // Polls the path, since editors put a new file in the place of the old one.
   watchFile(path, { interval: WATCH_MS, persistent: false }, look)
   host.whenStopping('ssh sessions', () => unwatchFile(path))
 
@@ -152,7 +152,7 @@ function partOf(file: JsonFile<Fields>, name: Part): JsonFile<unknown[]> {
   }
   return {
     read: async () => listIn(await file.read()),
-    // Whatever else stands in the file is somebody's, and stays.
+    // Everything else in the file stays, since the user may have written it.
     change: (edit) =>
       file.change((content) => ({
         ...content,
@@ -217,16 +217,16 @@ function asFields(value: unknown): Fields | undefined {
 
 const asText = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
-/** Null forgets one. */
+/** Null deletes the stored secret. */
 const secretIn = (value: unknown) => (value === null ? null : asText(value))
 
-/** By hand, a number is often written between quotes. */
+/** People who edit the file often write a number between quotes. */
 function asNumber(value: unknown): number | undefined {
   const isNumber = typeof value === 'number' || (typeof value === 'string' && /^\d+$/.test(value))
   return isNumber && Number.isFinite(Number(value)) ? Number(value) : undefined
 }
 
-/** Earlier versions kept the servers elsewhere. That file stays as it is. */
+/** Earlier versions kept the servers in another file, which stays as it is. */
 async function takeOverOldFile(file: JsonFile<Fields>, path: string): Promise<void> {
   try {
     if (await access(path).then(() => true, unlessMissing)) return

@@ -18,18 +18,21 @@ const REASONS: Record<number, [code: string, text: string]> = {
   8: ['ENOSYS', 'the server does not know this'],
 }
 const END_OF_FILE = 1
-/** Of one piece. The slowest servers give some thousand bytes with each. */
+/** How many answers one piece of a file may take. The slowest servers give some thousand bytes with each. */
 const MOST_ANSWERS = 1000
-/** Too little for the next piece of a file. */
+/** A disk with less free space than this counts as full, since the next piece of a file may not fit. */
 const FULL_BYTES = 1_000_000
 const READ_ONLY = 1
-/** As much as a current OpenSSH takes at once, and what every server takes. */
+/** In bytes: as much as a current OpenSSH takes with one request. Every server takes `PIECE_FOR_ALL`. */
 export const LARGEST_PIECE = 255 * 1024
 const PIECE_FOR_ALL = 31 * 1024
-/** As most systems allow. */
+/** Links that are followed in one path, as most systems allow. */
 const MOST_LINKS = 40
 
-/** Its client knows how much the server takes at once. More than that it would send in steps, each after the answer to the last. */
+/**
+ * `ssh2` knows how much the server takes with one request. It would send a larger piece in steps, each after the answer to
+ * the last.
+ */
 interface Limits {
   _maxReadLen?: number
   _maxWriteLen?: number
@@ -41,7 +44,7 @@ export class Disk {
   #home: Promise<string> | undefined
   /** How much of a file goes with one request. */
   readonly pieceBytes: number
-  /** Files that were there when they were last looked at over this line, with where their names led then. */
+  /** Paths that led to a file when they were last looked at over this line, each with the real path of that file. */
   readonly seenFiles = new Map<string, string>()
   /** Files without an access list, as far as is known. */
   readonly plainFiles = new Set<string>()
@@ -53,14 +56,17 @@ export class Disk {
     this.pieceBytes = Math.min(read, write, LARGEST_PIECE)
   }
 
-  /** With the user's home folder in place of a "~" at the beginning. */
+  /** Replaces a "~" at the beginning with the user's home folder. */
   async find(path: string): Promise<string> {
     if (!/^~(\/|$)/.test(path)) return path
     this.#home ??= this.realpath('.')
     return posix.join(await this.#home, path.slice(1))
   }
 
-  /** Some servers only make a path absolute here. So each part of it is asked for where it leads, in the same moment. */
+  /**
+   * Some servers only make the path absolute in `realpath`, and follow no links. So each part of the path is also read as a
+   * link, at the same time.
+   */
   async realpath(path: string, left = MOST_LINKS): Promise<string> {
     const parts = [...path.matchAll(/[^/]+/g)].map(({ index, 0: name }) => path.slice(0, index + name.length))
     const [real, ...links] = await Promise.all([
@@ -71,13 +77,17 @@ export class Disk {
     const [part, link] = [parts[first], links[first]]
     if (!part || !link || real !== posix.resolve('/', path)) return real
     if (!left) throw Object.assign(new Error(`ELOOP: too many links, realpath '${path}'`), { code: 'ELOOP' })
-    // Not joined: ".." behind another link leads up from where that one leads.
+    // `join` would remove a ".." together with the name before it. But when that name is a link, ".." leads up from the
+    // link's target.
     const target = posix.isAbsolute(link) ? link : `${posix.dirname(part)}/${link}`
     return this.realpath(target + path.slice(part.length), left - 1)
   }
   stat = (path: string) => this.#ask<Stats>('stat', path, (done) => this.#sftp.stat(path, done))
   lstat = (path: string) => this.#ask<Stats>('lstat', path, (done) => this.#sftp.lstat(path, done))
-  /** Some servers say of a link what it leads to, and whoever removes that would remove what lies elsewhere. */
+  /**
+   * False for a link to a folder. Some servers describe a link by what it leads to, and whoever removes that as a folder
+   * would remove what lies elsewhere.
+   */
   async isFolder(path: string): Promise<boolean> {
     const [found, link] = await Promise.all([this.lstat(path), this.readlink(path).catch(() => null)])
     return found.isDirectory() && link === null
@@ -86,7 +96,7 @@ export class Disk {
   mkdir = (path: string) => this.#ask<void>('mkdir', path, (done) => this.#sftp.mkdir(path, done))
   rmdir = (path: string) => this.#ask<void>('rmdir', path, (done) => this.#sftp.rmdir(path, done))
   unlink = (path: string) => this.#ask<void>('unlink', path, (done) => this.#sftp.unlink(path, done))
-  /** False when the server has no such thing, as in front of other storage. */
+  /** False when the server knows no attributes, as in front of other storage. */
   setstat = (path: string, attributes: InputAttributes): Promise<boolean> =>
     unlessUnknown(this.#ask<void>('setstat', path, (done) => this.#sftp.setstat(path, attributes, done)))
 
@@ -107,7 +117,7 @@ export class Disk {
     )
   opendir = (path: string) => this.#ask<Buffer>('scandir', path, (done) => this.#sftp.opendir(path, done))
   close = (handle: Buffer) => this.#ask<void>('close', '', (done) => this.#sftp.close(handle, done))
-  /** Waits until the disk has it. False when the server cannot say that. */
+  /** Waits until the content is on the server's disk. False when the server cannot say that. */
   flush = (handle: Buffer): Promise<boolean> =>
     unlessUnknown(this.#ask<void>('fsync', '', (done) => this.#sftp.ext_openssh_fsync(handle, done)))
   write = (handle: Buffer, piece: Buffer, position: number) =>
@@ -115,11 +125,11 @@ export class Disk {
       this.#sftp.write(handle, piece, 0, piece.length, position, done as never),
     )
 
-  /** Why nothing could be changed in a folder: most servers do not say that a disk is full, or only there to be read. */
+  /** Finds out why a change in a folder has failed: most servers do not say that a disk is full or read-only. */
   async explain(error: unknown, folder: string): Promise<unknown> {
     const { code, syscall } = error as NodeJS.ErrnoException
     if (code !== 'EIO') return error
-    // Not every server can tell.
+    // Not every server knows `statvfs`.
     const found = await this.#ask<Record<string, number | bigint>>('statvfs', folder, (done) =>
       this.#sftp.ext_openssh_statvfs(folder, done),
     ).catch(() => null)
@@ -131,7 +141,9 @@ export class Disk {
     return isFull && syscall === 'write' ? diskFull(error) : error
   }
 
-  /** Less than the wanted length only at the end of the file. Where that is known, nobody has to ask once more. */
+  /**
+   * Gives less than `length` only at the end of the file. Where `fileEnd` is known, no further request has to find that out.
+   */
   async read(handle: Buffer, position: number, length: number, fileEnd?: number): Promise<Buffer> {
     const piece = Buffer.allocUnsafe(length)
     let filled = 0
@@ -146,7 +158,7 @@ export class Disk {
     return piece.subarray(0, filled)
   }
 
-  /** Some entries of an opened folder, undefined behind the last. */
+  /** The next entries of an opened folder; undefined after the last. */
   readdir = (handle: Buffer) => this.#askUntilEnd<FolderEntry[]>((done) => this.#sftp.readdir(handle, done))
 
   #askUntilEnd<Value>(request: (done: Done<Value>) => void): Promise<Value | undefined> {
@@ -179,7 +191,10 @@ export const diskFull = (cause: unknown) =>
 
 const codeOf = (error: Error | null | undefined) => (error as { code?: unknown } | null)?.code
 
-/** For what goes beyond the usual. Its client knows what a server has said that it can do, and does not even ask then. */
+/**
+ * For requests that not every server knows: false when this one does not. `ssh2` knows which extensions a server has, and
+ * fails for the others without asking.
+ */
 async function unlessUnknown(answer: Promise<void>): Promise<boolean> {
   try {
     await answer
@@ -193,7 +208,7 @@ async function unlessUnknown(answer: Promise<void>): Promise<boolean> {
 
 function describe(error: Error, verb: string, path: string): Error {
   const where = path ? `, ${verb} '${path}'` : `, ${verb}`
-  // Most servers give no reason for all the rest: a full disk, a folder that is not empty.
+  // For everything else, such as a full disk or a folder that is not empty, most servers give no reason.
   const [code, text] = REASONS[Number(codeOf(error))] ?? ['EIO', `the server refused it (${error.message})`]
   return Object.assign(new Error(`${code}: ${text}${where}`, { cause: error }), { code, syscall: verb })
 }

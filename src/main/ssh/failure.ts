@@ -19,7 +19,7 @@ export class ConnectionFailure extends Error {
 export const isLost = (error: unknown) =>
   error instanceof ConnectionFailure && error.code === 'CONNECTION_LOST'
 
-/** What has begun at one address goes on at no other. */
+/** Work that began at one address must not go on at another one. */
 export function leadsElsewhere(before: string, now: string): ConnectionFailure {
   const reason = `This began at ${before}, and its connection leads elsewhere by now: to ${now}. Nothing was done there.`
   return new ConnectionFailure('LEADS_ELSEWHERE', reason, { reason: 'leadsElsewhere', before, now })

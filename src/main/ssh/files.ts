@@ -1,4 +1,4 @@
-/** The files of a server, as the page asks for those of this machine. */
+/** The files of a server, through the same operations as those of this machine. */
 import { rm, writeFile } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { Readable } from 'node:stream'
@@ -32,7 +32,6 @@ import { canUseCommands } from './shared-folders.ts'
 
 type Operations = Pick<Served<'SshService'>, keyof FileOperations | 'markFile'>
 
-/** Each server's files, by its connection. */
 export function createServerFiles(lines: Lines): Operations {
   const known = new WeakMap<Server, ReturnType<typeof createTools>>()
   const at = ({ connectionId }: OnServer) => {
@@ -58,7 +57,7 @@ export function createServerFiles(lines: Lines): Operations {
       const name = posix.basename(path)
       const bytes = await readBytes(at(place).server, realPath ?? path, { signal })
       if (!needsReader(name, form)) return { content: decodeText(bytes, name), name }
-      // It is read by a program of its own, which takes files.
+      // Documents are read by a program of its own, which only takes files of this machine.
       const folder = await makeTemporaryFolder('zenthari-document')
       try {
         const copy = join(folder, `document${posix.extname(name)}`)
@@ -82,7 +81,8 @@ export function createServerFiles(lines: Lines): Operations {
     makeDir: doing(async ({ path, isNew, ...place }) => {
       const { server } = at(place)
       const make = (disk: Disk) => changing(disk, path, (folder) => makeFolder(disk, folder, isNew))
-      // Whoever only wants it to be there, as each message to an agent does, need not know that the line was lost.
+      // Without `isNew` the folder may exist already, so it can simply be made again after a lost line. This request comes
+      // with each message to an agent.
       await (isNew ? make(await server.disk()) : server.reading(make))
     }),
     deletePath: doing(async ({ path, ...place }) => {
@@ -92,7 +92,7 @@ export function createServerFiles(lines: Lines): Operations {
         const isFolder = await disk.isFolder(target).catch(unlessMissing)
         if (!isFolder) return isFolder === false && disk.unlink(target)
         if (!(await canUseCommands(server))) return removeEntry(disk, target)
-        // One request for each file would take hours.
+        // Removing a large folder over SFTP would take hours, with a request for each file.
         await runScript(server, `rm -rf -- ${quoteForShell(target)}`).catch((error) => {
           throw Object.assign(error, { code: error.code ?? 'EIO' })
         })
@@ -140,7 +140,8 @@ function createTools(server: Server) {
     find: async (path: string) => (await server.disk()).find(path),
     listDir: createFolderLists(server),
     writeText: createTextWriter({
-      // To tell which texts wait for each other, the last answer will do.
+      // Uses the real path that was found when the file was read, which saves a request to a distant server. The text then
+      // goes to that same file.
       realPath: async (path) => (await server.disk()).seenFiles.get(path) ?? realPath(path),
       read: (path) => readBytes(server, path),
       create: (path, content) => putFile(server, path, cutIntoPieces(Buffer.from(content)), { isNew: true }),
@@ -152,7 +153,7 @@ function createTools(server: Server) {
   }
 }
 
-/** For previews: pictures, pages with what lies beside them, parts of a film. */
+/** Serves files to previews: pictures, pages with what lies beside them, parts of a film. */
 export async function openFileSource(server: Server): Promise<FileSource> {
   await server.disk()
   return {

@@ -1,6 +1,6 @@
 /**
- * Folders in parts: of one with 50,000 entries the first ones show at once. A folder that has been begun is kept open for
- * a while; whoever comes back later begins anew without noticing.
+ * Lists folders in parts, so that the first entries of one with 50,000 show at once. A folder stays open on the server for a
+ * while after each part; a later request opens it anew without its caller noticing.
  */
 import { posix } from 'node:path'
 import type { Attributes } from 'ssh2'
@@ -19,7 +19,10 @@ interface ListRequest {
 type Entry = Pick<DirEntry, 'name' | 'type'>
 
 const KEPT_MS = 60_000
-/** Servers give a hundred entries at a time: to wait for each answer would take as long as the line is. */
+/**
+ * Requests that are on their way at the same time. Servers give a hundred entries with each, and a distant one would take
+ * long if every answer was waited for.
+ */
 const AT_ONCE = 8
 /** More than any real folder has, and a server may go on for ever. */
 const MOST_ENTRIES = 300_000
@@ -46,7 +49,7 @@ export function createFolderLists(server: Server) {
       const hasMore = await reader.readUntil(from + most)
       const start = posix.join(folder, '-').slice(0, -1)
       const part = reader.entries.slice(from, from + most)
-      // A whole folder has the order that one of this machine has.
+      // A folder that comes whole is sorted like one of this machine.
       if (!hasMore && !from) part.sort((one, other) => (one.name < other.name ? -1 : 1))
       return { ...packFolder(start, part), ...(hasMore && { hasMore }) }
     })
@@ -72,7 +75,7 @@ class FolderReader {
     this.#followsLinks = followsLinks
   }
 
-  /** Answers whether there are more than these. */
+  /** Answers whether the folder has more than `count` entries. */
   async readUntil(count: number): Promise<boolean> {
     clearTimeout(this.#timer)
     const read = this.#reading.then(() => this.#readOn(count))
@@ -95,7 +98,10 @@ class FolderReader {
     this.#closing ??= this.#closeUnread().catch(() => undefined)
   }
 
-  /** Others may still read here. The server gives the number of a closed folder to the next one, whose entries they would get. */
+  /**
+   * Waits for all reads that are under way: the server gives the handle of a closed folder to the next one, whose entries
+   * they would get.
+   */
   async #closeUnread(): Promise<void> {
     for (let last: unknown; last !== this.#reading; ) {
       last = this.#reading
@@ -123,7 +129,7 @@ class FolderReader {
     }
   }
 
-  /** Of a file, servers say that it is not there. */
+  /** When a file is opened as a folder, servers say that nothing is there. This tells the two cases apart. */
   async #explain(error: unknown): Promise<never> {
     const found = await this.#disk.stat(this.#path).catch(() => null)
     if (!found || found.isDirectory()) throw error
@@ -143,7 +149,7 @@ class FolderReader {
   }
 
   async #leadsToFolder(link: string): Promise<boolean> {
-    // One that leads nowhere is still there to be seen.
+    // A link that leads nowhere is still listed, as a file.
     const target = await this.#disk.stat(posix.join(this.#path, link)).catch(() => null)
     return !!target?.isDirectory()
   }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { createLineMatcher } from '../ipc/fs/match-lines.ts'
 import { createFinder, toExtended, toPerl } from './grep-expression.ts'
 
-/** Where there are such programs. */
+/** Only Linux is sure to have a `grep` that knows `-P`. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 
 const LINES = [

@@ -1,8 +1,8 @@
-/** Expressions as agents write them, for the `grep` of a server. */
+/** Translates the expressions of agents, which are those of JavaScript, for the `grep` of a server. */
 import { createContext, Script } from 'node:vm'
 import { createLineMatcher } from '../ipc/fs/match-lines.ts'
 
-/** Lines of Windows end with a return, of which nobody thinks. */
+/** Lines of Windows end with a carriage return, which "$" has to allow for. */
 const LINE_END = '\r?$'
 
 export const toPerl = (expression: string) =>
@@ -12,7 +12,10 @@ export const toPerl = (expression: string) =>
 
 const CLASSES: Record<string, string> = { d: '0-9', w: '[:alnum:]_', s: '[:space:]', t: '\t' }
 
-/** For those that know no more. What cannot be said in this form finds every line, and each is looked at again here. */
+/**
+ * For a `grep` without `-P`. An expression that cannot be translated becomes an empty one, which finds every line;
+ * `createFinder` then checks each of them here.
+ */
 export function toExtended(expression: string): string {
   if (/\(\?(?!:)|\\(?![bBdDwWsSt]|\W)|\[(?:\\.|[^\]\\])*?(?:\\[DWS]|-[^\0-\x7f])/.test(expression)) return ''
   return expression.replace(

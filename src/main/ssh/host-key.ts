@@ -35,7 +35,7 @@ export async function prepareKeyCheck(address: HostAddress, onChangedKey: (key: 
   }
 
   return {
-    /** Those to ask for, in their order. */
+    /** The key types to ask the server for, the preferred ones first. */
     types: orderKeyTypes(known.map(typeOfKey)),
     /** Answers why the server is not trusted. */
     check: (key: Buffer) =>
@@ -56,7 +56,7 @@ const KEY_TYPES: ServerHostKeyAlgorithm[] = [
   'ssh-rsa',
 ]
 
-/** A server has keys of several types, and only one that is known can be compared. */
+/** Puts known types first: a server has keys of several types, and only one of a known type can be compared. */
 function orderKeyTypes(known: string[]): ServerHostKeyAlgorithm[] {
   const isKnown = (type: string) => known.includes(type.startsWith('rsa-') ? 'ssh-rsa' : type)
   return KEY_TYPES.toSorted((one, other) => Number(isKnown(other)) - Number(isKnown(one)))

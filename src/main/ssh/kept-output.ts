@@ -9,7 +9,7 @@ const ON = 'h'.charCodeAt(0)
 export class KeptOutput {
   /** How much has been printed in all. */
   end = 0
-  /** Copied into one place: each piece as it arrives may hold on to a much larger one. */
+  /** Output is copied in here, since each piece as it arrives may keep a much larger buffer in memory. */
   #room = Buffer.allocUnsafeSlow(FIRST_ROOM)
   #length = 0
   isOnSecondScreen = false
@@ -26,14 +26,14 @@ export class KeptOutput {
   read(): Buffer {
     const kept = this.#room.subarray(Math.max(0, this.#length - MOST), this.#length)
     if (kept.length === this.end) return Buffer.from(kept)
-    // The cut may go through a character or a colour.
+    // The cut may go through a character or a colour sequence, so the first line is left out.
     const whole = kept.subarray(kept.indexOf('\n') + 1)
     const change = whole.indexOf(SECOND_SCREEN)
     const beganThere = change < 0 ? this.isOnSecondScreen : whole[change + SECOND_SCREEN.length] !== ON
     return Buffer.concat([Buffer.from(beganThere ? `${SECOND_SCREEN}h` : ''), whole])
   }
 
-  /** Twice as much as is kept, so that it need not be moved with each piece. */
+  /** The buffer gets twice the size of what it keeps, so that not every piece moves all of it. */
   #makeRoom(needed: number): void {
     const kept = this.#room.subarray(Math.max(0, this.#length + needed - MOST), this.#length)
     const isLarge = kept.length + needed > this.#room.length / 2

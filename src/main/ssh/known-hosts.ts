@@ -1,6 +1,6 @@
 /**
- * The keys by which servers are recognised. Those that the user's own `ssh` knows count as well, but nothing is written
- * there; what is learned or trusted here goes into a file of the same form, and holds over the others.
+ * The keys by which servers are recognised. Those in the files of the user's own `ssh` count as well, but these files are
+ * never changed. Keys that are learned or trusted here go into a file of the same form, which holds over the others.
  */
 import { createHash, createHmac } from 'node:crypto'
 import { devNull, homedir } from 'node:os'
@@ -29,7 +29,7 @@ export async function findKnownKeys(address: HostAddress): Promise<Key[]> {
   return lists.flatMap((lines) => findKeys(lines, address))
 }
 
-/** Somebody else may have it by now. */
+/** Whether the user's `ssh` has the key revoked, as for one that somebody else may have by now. */
 export async function isRevoked(address: HostAddress, key: Key): Promise<boolean> {
   const lists = await Promise.all(FILES_OF_SSH.map(readLines))
   return lists.flat().some((line) => {
@@ -40,7 +40,7 @@ export async function isRevoked(address: HostAddress, key: Key): Promise<boolean
 
 let lastChange: Promise<unknown> = Promise.resolve()
 
-/** In the place of whatever was known for this address before, or beside it. */
+/** Replaces all keys that were known for this address. With `isOneOfSeveral`, the key joins them. */
 export function rememberKey(address: HostAddress, key: Key, isOneOfSeveral = false): Promise<void> {
   const change = async () => {
     const name = nameOf(address)
@@ -59,11 +59,11 @@ export function rememberKey(address: HostAddress, key: Key, isOneOfSeveral = fal
 export const fingerprintOf = (key: Key) =>
   `SHA256:${createHash('sha256').update(key).digest('base64').replace(/=+$/, '')}`
 
-/** Such as "ssh-ed25519"; it stands in front, behind its length. */
+/** Such as "ssh-ed25519". Each key begins with the length of its type and the type itself. */
 export const typeOfKey = (key: Key) => key.toString('latin1', 4, 4 + key.readUInt32BE(0))
 
 async function readLines(path: string): Promise<string[]> {
-  // Some lead it there, so that `ssh` remembers no server.
+  // Some people link their `known_hosts` to the null device, so that `ssh` remembers no server.
   if ((await realPath(path)) === devNull) return []
   const text = await readUtf8(path).catch(unlessMissing)
   return (text ?? '').split(/\r?\n/)
@@ -73,7 +73,7 @@ function findKeys(lines: string[], address: HostAddress): Key[] {
   const name = nameOf(address)
   return lines.flatMap((line) => {
     const [names = '', type, key] = line.trim().split(/\s+/)
-    // A "#" begins a remark, and an "@" what is revoked or a certificate authority has to do with.
+    // A "#" begins a remark, and an "@" a revoked key or that of a certificate authority.
     if (!type || !key || /^[#@]/.test(names) || !isNamed(names, name)) return []
     return Buffer.from(key, 'base64')
   })

@@ -58,6 +58,6 @@ test.each([
   vi.advanceTimersByTime(limit)
   await certain
   expect(line.gone.reason).toMatchObject({ code: 'CONNECTION_LOST' })
-  // Nobody waits on, though the server has not closed its end.
+  // Requests that were waiting fail, though the server has not closed its end.
   expect(await refused).toBeInstanceOf(Error)
 })

@@ -18,12 +18,12 @@ export interface Line {
   /** Settles once it is known whether the line still stands: at once, unless nothing was heard for a while. */
   whenCertain(): Promise<void>
   end(): void
-  /** Without a farewell, for which a silent server would be waited for. */
+  /** Ends the line without waiting for the server to close it as well, which a silent one never does. */
   cut(): void
 }
 
 interface LineOptions {
-  /** The way to the last one leads over the others. */
+  /** The jump hosts in their order, and the server itself as the last. */
   accounts: Account[]
   /** In seconds. */
   keepAliveInterval: number
@@ -86,7 +86,7 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
     const failure = refusal ?? (error instanceof ConnectionFailure ? error : describe(stage, account, error))
     reject(failure)
     gone.abort(failure)
-    // Its client would leave one open that it has ended already, and nobody would hear of it while the server is silent.
+    // `ssh2` only ends the stream, which then stays open as long as the server is silent, and no request would fail.
     stream?.destroy()
   }
   client.on('handshake', () => {
@@ -97,7 +97,7 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
     resolve()
   })
   client.on('error', (error: Error & { level?: string }) => {
-    // One key of several that could not be used: it tries the next.
+    // Errors of these levels concern one key of several, and `ssh2` tries the next one.
     if (error.level !== 'agent' && error.level !== 'client-authentication') lose(error)
   })
   client.on('close', () => lose())
@@ -116,7 +116,8 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
       readyTimeout: 0,
       algorithms: { serverHostKey: hostKey.types },
       hostVerifier: (key: Buffer, answer: (isGood: boolean) => void) => {
-        // A server may renew its keys at any time. What comes before the answer to that would be read with the old ones.
+        // The server may exchange keys again at any time, and `ssh2` would read what arrives before this answer with the old
+        // ones. So the answer must not wait for `check`.
         if (trustedKey) return answer(trustedKey.equals(key))
         void hostKey.check(key).then((failure) => {
           refusal = failure
@@ -134,7 +135,7 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
     gone.signal.addEventListener('abort', stop)
     return { client, gone: gone.signal, end: () => void client.end(), cut: () => lose(), ...watch }
   } catch (error) {
-    // It throws for what it cannot even try, such as port 70000.
+    // What cannot even be tried throws at once, such as port 70000.
     lose(error as Error)
     throw gone.signal.reason
   } finally {
@@ -143,7 +144,10 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
   }
 }
 
-/** Its client writes each packet by itself, and the system takes a tenth longer for an upload in such small steps. */
+/**
+ * `ssh2` writes each packet by itself, and in such small steps an upload takes a tenth longer. So packets of the same moment
+ * go to the system together.
+ */
 function createSocket(host: string, port: number): Duplex {
   const socket = createConnection({ host, port, noDelay: true, keepAlive: true })
   const write = socket.write as (...args: unknown[]) => boolean
@@ -157,7 +161,7 @@ function createSocket(host: string, port: number): Duplex {
   return socket
 }
 
-/** The system names these by their codes alone. */
+/** Errors for which the system has no words, only these codes. */
 const OBSTACLES: Record<string, [what: string, reason: SshFailureReason]> = {
   ENOTFOUND: ['there is no machine of this name.', 'noSuchHost'],
   EAI_AGAIN: ['its name cannot be looked up now.', 'notLookedUp'],
@@ -170,7 +174,7 @@ const OBSTACLES: Record<string, [what: string, reason: SshFailureReason]> = {
 function describe(stage: string, { host, port, username }: Account, error?: Error): ConnectionFailure {
   const said = error?.message
   const { code } = (error ?? {}) as { code?: unknown }
-  // Only a server that says so has refused anybody, with a number for its reason.
+  // A server that refuses a sign-in gives a number as its reason. Without one, the connection itself has failed.
   if (stage === 'signing in' && typeof code === 'number') {
     return new ConnectionFailure(
       'SIGN_IN_REFUSED',

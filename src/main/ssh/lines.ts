@@ -14,13 +14,13 @@ interface Options {
   onChangedKey(key: ChangedHostKey): void
 }
 
-/** What leads to another place or another user when it changes. */
+/** The fields that lead to another place or another user when they change. */
 const WAY = ['host', 'port', 'username', 'authType', 'privateKeyPath', 'proxyJump'] as const
 
 export function createLines({ list, onChangedKey }: Options) {
-  /** With the connection as it was when it was last used. */
+  /** By connection id. `connection` is as it was when the line was last opened. */
   const servers = new Map<string, { server: Server; connection?: SshConnection }>()
-  /** What was shown in place of the known ones, by its fingerprint. */
+  /** Keys that servers have shown in place of the known ones, by their fingerprints. */
   const refusedKeys = new Map<string, Buffer>()
 
   const find = async (connectionId: string): Promise<SavedConnection> => {
@@ -30,7 +30,7 @@ export function createLines({ list, onChangedKey }: Options) {
   }
 
   const open = async (connection: SavedConnection, signal = new AbortController().signal): Promise<Line> => {
-    // To list the connections takes no client, which is large.
+    // Loaded on first use: `ssh2` is large, and listing the connections does not need it.
     const { openLine } = await import('./line.ts')
     return openLine({
       accounts: [...(await findJumpHosts(connection, list)), connection],
@@ -43,7 +43,7 @@ export function createLines({ list, onChangedKey }: Options) {
     })
   }
 
-  /** For a terminal or a test. Where the user gets in, all others do. */
+  /** Opens a line for a terminal or a test. Once that has signed in, files and commands may try again as well. */
   const openOwn = async (connectionId: string, signal?: AbortSignal): Promise<Line> => {
     const line = await open(await find(connectionId), signal)
     servers.get(connectionId)?.server.tryAgain()
@@ -76,23 +76,26 @@ export function createLines({ list, onChangedKey }: Options) {
       return entry.server
     },
 
-    /** For work that has begun before, and may ask for more after its connection was edited. */
+    /** Fails when the connection leads elsewhere than it did when the work began: the user may have edited it since. */
     async expectAddress({ connectionId, address }: OnServer): Promise<void> {
       const now = address && addressOf(await find(connectionId))
       if (now && now !== address) throw leadsElsewhere(address, now)
     },
 
-    /** For something large: on the line of the others, each small request would wait behind megabytes. */
+    /** A line of its own for something large: on the shared one, small requests would wait behind megabytes. */
     transfer: (connectionId: string, signal: AbortSignal): Server =>
       new Server(async () => open(await find(connectionId), signal)),
 
-    /** Files must not go to the old server, and commands to the new one. */
+    /**
+     * Ends the lines of connections that were edited or deleted: files must not go to the old server and commands to the new
+     * one.
+     */
     follow(connections: SshConnection[]): void {
       for (const [id, { server, connection: before }] of servers) {
         const connection = connections.find((one) => one.id === id)
         if (!connection || !before || wayTo(connection) !== wayTo(before)) server.end()
         else if (connection.updatedAt !== before.updatedAt) server.tryAgain()
-        // Whoever still works there has its old one, which never connects to another address.
+        // Work that still goes on there keeps the old `Server`, which never connects to another address.
         if (!connection || (before && addressOf(connection) !== addressOf(before))) servers.delete(id)
       }
     },
@@ -118,7 +121,10 @@ export type Lines = ReturnType<typeof createLines>
 
 const wayTo = (connection: SshConnection) => JSON.stringify(WAY.map((name) => connection[name]))
 
-/** Written as "user@host:port", several with commas between them. None ever gets the password of the server behind it. */
+/**
+ * `proxyJump` is written as "user@host:port", several with commas between them. No jump host ever gets the password of the
+ * server behind it.
+ */
 async function findJumpHosts(connection: SavedConnection, list: ConnectionList): Promise<Account[]> {
   const saved = await list.listConnections()
   const accounts: Account[] = []
@@ -144,7 +150,10 @@ async function findJumpHosts(connection: SavedConnection, list: ConnectionList):
   return accounts
 }
 
-/** Of a connection that may also be used elsewhere: its key proves who the user is, and tells nobody a secret. */
+/**
+ * How to sign in to a jump host for which no connection is saved: like to the server behind it, but only with a key. That
+ * proves who the user is, and tells nobody a secret.
+ */
 function signInOf(connection: SavedConnection): Account | undefined {
   if (connection.authType === 'privateKey') return connection
   return findAgentPath() ? { ...connection, authType: 'agent' } : undefined

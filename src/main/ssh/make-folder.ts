@@ -2,7 +2,10 @@ import { posix } from 'node:path'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
 
-/** With those above it. With `isNew`, nothing of this name may exist yet, or it fails with the code EEXIST. */
+/**
+ * Makes the folders above it as well. With `isNew` it does not, and fails with the code EEXIST when something of this name
+ * exists.
+ */
 export async function makeFolder(disk: Disk, path: string, isNew?: boolean): Promise<void> {
   try {
     await disk.mkdir(path)
@@ -13,7 +16,7 @@ export async function makeFolder(disk: Disk, path: string, isNew?: boolean): Pro
       await makeFolder(disk, above)
       return disk.mkdir(path)
     }
-    // Why a server refuses it, it does not say.
+    // Servers that refuse a new folder give no reason. Mostly something of this name exists.
     const found = await disk.stat(path).catch(unlessMissing)
     if (found?.isDirectory() && !isNew) return
     if (found) throw Object.assign(new Error(`EEXIST: ${path} exists already.`), { code: 'EEXIST' })

@@ -2,11 +2,12 @@ import { posix } from 'node:path'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
 
-/** Some servers put a file in the place of another one without a word, and others refuse it without a reason. */
+/** Never replaces anything: some servers would do so without a word, and others refuse it without a reason. */
 export async function moveToFreeName(disk: Disk, from: string, to: string): Promise<void> {
   const isTaken = async () => {
     if ((await disk.lstat(to).catch(unlessMissing)) === null) return false
-    // Where "Notes" and "notes" are the same, it is the file itself that is there, and may still be called otherwise.
+    // On a disk that takes "Notes" and "notes" for the same, this finds the moved file itself, which may still get its new
+    // spelling.
     return from.toLowerCase() !== to.toLowerCase() || (await isListed(disk, to))
   }
   if (!(await isTaken())) {
@@ -16,12 +17,12 @@ export async function moveToFreeName(disk: Disk, from: string, to: string): Prom
       if (!(await isTaken())) throw error
     }
   }
-  // What is not there cannot be moved, wherever it should go.
+  // A file that does not exist is reported as such, whatever stands at its new place.
   await disk.lstat(from)
   throw Object.assign(new Error(`EEXIST: ${to} exists already.`), { code: 'EEXIST' })
 }
 
-/** Whether its folder has an entry that is written just so. */
+/** Whether the folder lists this name with exactly these capitals. */
 async function isListed(disk: Disk, path: string): Promise<boolean> {
   const folder = await disk.opendir(posix.dirname(path))
   try {

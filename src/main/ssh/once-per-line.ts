@@ -1,7 +1,7 @@
 import type { Line } from './line.ts'
 import type { Server } from './server.ts'
 
-/** What is asked of a server holds for as long as the line to it. What has failed is asked again. */
+/** Keeps an answer about a server for as long as the line to it stands. A question that has failed is asked again. */
 export function oncePerLine<Answer>(ask: (server: Server) => Promise<Answer>) {
   const answers = new WeakMap<Line, Promise<Answer>>()
   return async (server: Server): Promise<Answer> => {

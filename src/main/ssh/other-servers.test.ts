@@ -1,4 +1,4 @@
-/** Servers are not all alike. On each, what was sent is there as it was, or what was there before. */
+/** Servers of different makes: on each, what was sent arrives unchanged, or what was there before stays. */
 import { randomBytes } from 'node:crypto'
 import {
   chmod,
@@ -23,7 +23,7 @@ import { startOtherSshServer } from '#tests/peers/ssh-server/other-ssh-server.ts
 import { startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 
-/** The server and its machine are those of Linux. */
+/** The SSH servers of these tests run on this machine, and need Linux or macOS. */
 const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let app: Application
@@ -39,7 +39,7 @@ async function save(id: string, connection: { host: string; port: number; userna
   expect(answer).toEqual({ success: true })
 }
 
-/** Answers how it ended. */
+/** Answers the last event of the upload. */
 async function upload(connectionId: string, name: string, replaces = false): Promise<SshUploadEvent> {
   const taskId = `${connectionId} ${name} ${replaces}`
   const ended = new Promise<SshUploadEvent>((resolve) => {
@@ -68,14 +68,14 @@ async function describeFolder(folder: string): Promise<Record<string, string>> {
   return Object.fromEntries(await Promise.all(entries))
 }
 
-/** Where programs are asked for letters of a language that is not there, they take those of English. */
+/** A server whose programs know only English letters, as they do where the wanted locale is not installed. */
 async function startEnglishServer() {
   const tools = await mkdtemp(join(tmpdir(), 'zenthari-english-'))
   onTestFinished(() => rm(tools, { recursive: true }))
   for (const name of ['zip', 'find', 'locale']) {
     await writeFile(join(tools, name), `#!/bin/sh\nLC_ALL=C exec /usr/bin/${name} "$@"`, { mode: 0o755 })
   }
-  // Small systems have an `unzip` that knows only plain links.
+  // The `unzip` of small systems does not know links that are compressed.
   const refuse = 'for one; do zipinfo "$one" 2>/dev/null | grep "^l.* def" && exit 1; done'
   const unzip = `#!/bin/sh\n${refuse}\nLC_ALL=C exec /usr/bin/unzip "$@"`
   await writeFile(join(tools, 'unzip'), unzip, { mode: 0o755 })
@@ -117,7 +117,7 @@ test.each([
   await chmod(here('file'), 0o775)
   expect(await upload(id, 'file')).toMatchObject({ stage: 'done' })
   expect(await readFile(there('file'), 'utf8')).toBe(content)
-  // As its user has set it there.
+  // The umask of the server's user applies.
   expect((await lstat(there('file'))).mode & 0o777).toBe(0o775 & ~process.umask())
   await chmod(there('file'), 0o640)
   await symlink('file', there('link'))
@@ -130,7 +130,7 @@ test.each([
   for (const [verb, request] of [
     ['writeFile', { path: '~/app/file', content: 'another', isNew: true }],
     ['movePath', { from: '~/app/项目/more', to: '~/app/file' }],
-    // They differ in a capital alone.
+    // The two names differ only in a capital.
     ['movePath', { from: '~/app/项目/more', to: '~/app/项目/More' }],
   ] as const) {
     const answer = await app.invoke(`SshService.${verb}`, { connectionId, ...request } as never)
@@ -270,7 +270,7 @@ test('a line that is cut in the middle of a save leaves the old text or the new 
     const answer = await app.invoke('SshService.writeFile', { ...place, content: 'new' })
     server.cutAfter(Number.POSITIVE_INFINITY)
     if (answer.error !== undefined) expect(answer).toMatchObject({ code: 'CONNECTION_LOST' })
-    // With the next line, what the last one has left is put in order.
+    // What the lost line has left behind is removed over the next one.
     await app.invoke('SshService.readText', place)
     await expect.poll(() => readdir(folder), { message: `after ${steps} steps` }).toEqual(['notes'])
     const text = await readFile(join(folder, 'notes'), 'utf8')

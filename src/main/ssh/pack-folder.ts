@@ -11,9 +11,9 @@ import { unlessMissing } from '../unless-missing.ts'
 
 interface PackOptions {
   signal: AbortSignal
-  /** Of the server: rights that its users give nobody. */
+  /** The rights that new files on the server do not get. */
   umask: number
-  /** For each entry, with how many there are. */
+  /** Called for each entry, with the number of all entries. */
   onPacked(more: number, total: number): void
 }
 
@@ -21,11 +21,14 @@ export interface PackedFolder {
   /** How many files and folders are in the archive. */
   count: number
   /**
-   * What is large and cannot be made smaller goes by itself, since to pack and unpack it takes longer than to send it. So
-   * does what no archive can name.
+   * Large files that cannot be compressed are sent by themselves, since packing and unpacking them takes longer than sending
+   * them. So are files with a name that no archive can hold.
    */
   apart: LargeFile[]
-  /** Those that their owner may not change, by their names. They are packed open, or nothing could be put into them. */
+  /**
+   * Folders that are closed to their owner in some way. They are packed open, or nothing could be put into them, and get
+   * their rights at the end.
+   */
   closed: { name: string; mode: number }[]
 }
 
@@ -44,14 +47,14 @@ const FOLDER = 0o040000
 const FILE = 0o100000
 const OPEN = 0o700
 
-/** What lies in the folder, without the folder itself. Files that go meanwhile are left out. */
+/** Packs what lies in the folder, without the folder itself. Files that disappear meanwhile are left out. */
 export async function packFolder(
   folder: string,
   archive: string,
   { signal, umask, onPacked }: PackOptions,
 ): Promise<PackedFolder> {
   const zip = new ZipFile()
-  // Whichever fails ends the others: a full disk the reading, a file that cannot be read the writing.
+  // A failure of one side also ends the other: a full disk ends the reading, and a file that cannot be read the writing.
   const failed = new AbortController()
   const either = AbortSignal.any([signal, failed.signal])
   const fail = (error: unknown) => {
@@ -86,10 +89,13 @@ export async function packFolder(
   return packed
 }
 
-/** Else "a:b" would be taken for a place on a disk of Windows. */
+/** Without the "./", a name such as "a:b" would be taken for a path on a disk of Windows. */
 const inArchive = (name: string) => `./${name}`
 
-/** A name that is not in UTF-8, as old archives leave them, is read with other letters: nothing is found under those. */
+/**
+ * Explains a missing file whose name is not in UTF-8, as old archives leave them: Node reads such a name with other letters,
+ * and finds nothing under those.
+ */
 function unlessUnnamed(path: string, error: NodeJS.ErrnoException): never {
   if (error.code !== 'ENOENT' || !path.includes('\ufffd')) throw error
   throw new Error(`The name of ${path} is not in UTF-8. Rename it, and upload the folder again.`, {
@@ -97,7 +103,10 @@ function unlessUnnamed(path: string, error: NodeJS.ErrnoException): never {
   })
 }
 
-/** Those of Windows would let nobody into a folder elsewhere, and everybody change a file. */
+/**
+ * The rights that a file or folder gets on the server. Those that Windows reports would let nobody into a folder there, and
+ * everybody change a file.
+ */
 export function rightsOf(found: Stats, umask = 0): number {
   const own = found.isDirectory() ? 0o755 : 0o644
   return (process.platform === 'win32' ? own : found.mode & 0o777) & ~umask
@@ -116,7 +125,7 @@ async function packFile(
   const found = await file.stat()
   const { mtime, size } = found
   const mode = rightsOf(found, umask)
-  // What cannot be read says so when all of it is.
+  // A file that cannot be read is reported when all of it is read.
   const compress = size < SAMPLE_BYTES || (await canShrink(file, size).catch(() => true))
   if ((size >= LARGE_BYTES && !compress) || name.includes('\\')) {
     packed.apart.push({ path, name, size, mode, mtime })
@@ -125,7 +134,7 @@ async function packFile(
   const content = file.createReadStream({ start: 0, signal })
   zip.addReadStream(content, inArchive(name), { mode: FILE | mode, mtime, compress })
   packed.count++
-  // One after the other, or a large folder would need more open files than there are.
+  // One file after the other, or a large folder would need more open files than the system allows.
   await once(content, 'close')
 }
 
@@ -136,7 +145,7 @@ const deflate = promisify(deflateRaw)
 /** Pictures, films and archives are packed already. */
 async function canShrink(file: FileHandle, size: number): Promise<boolean> {
   const sample = Buffer.allocUnsafe(SAMPLE_BYTES)
-  // Many begin with a list of what is in them.
+  // The sample comes from the middle, since many files begin with a list of their contents.
   const { bytesRead } = await file.read(sample, 0, SAMPLE_BYTES, Math.floor((size - SAMPLE_BYTES) / 2))
   return (await deflate(sample.subarray(0, bytesRead), { level: 1 })).length < bytesRead * 0.9
 }

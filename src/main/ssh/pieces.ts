@@ -1,18 +1,21 @@
 /**
- * Files on their way between here and a server, many pieces at once: one that waits for the answer to the one before
- * makes a distant server fifty times as slow as it is.
+ * Moves files between here and a server with many pieces under way at once: waiting for each answer before the next piece
+ * would make a distant server fifty times as slow.
  */
 import { type Disk, LARGEST_PIECE } from './disk.ts'
 
-/** Beyond this, a longer way only needs more memory. */
+/** In bytes. Even for a distant server, more than this only takes more memory. */
 const MOST_UNDER_WAY = 16 * LARGEST_PIECE
-/** Most files need no more. */
+/** Pieces that are asked for at once at the beginning, which is enough for most files. */
 const FIRST_ASKED = 16
 
 /** How many pieces of this size are on their way at the same time. */
 export const countAtOnce = (pieceBytes: number) => Math.floor(MOST_UNDER_WAY / pieceBytes)
 
-/** `end` is not part of the range. Goes on to the end of the file: `size` is what it tells, which may be none or outdated. */
+/**
+ * `end` is not part of the range. Without it, this reads to the end of the file: `size` is only what the server says of its
+ * length, which may be 0 or outdated.
+ */
 export async function* readPieces(
   disk: Disk,
   handle: Buffer,
@@ -24,7 +27,7 @@ export async function* readPieces(
     while (asked.length < room && position < end && (!asked.length || !size || position <= size)) {
       const length = Math.min(disk.pieceBytes, end - position)
       const piece = disk.read(handle, position, length, size)
-      // Whoever stops at a failure never comes to the ones behind it.
+      // After a failure nobody waits for the pieces behind it, whose own failures would count as unhandled.
       piece.catch(() => undefined)
       asked.push({ length, piece })
       position += length
@@ -38,7 +41,10 @@ export async function* readPieces(
   }
 }
 
-/** Pieces of at most so many bytes. The memory of each is free again once as many have followed as `countAtOnce` says. */
+/**
+ * Gives the content in pieces of at most this size. The memory of a piece may be used again once `countAtOnce` others have
+ * followed.
+ */
 export type Content = (pieceBytes: number) => AsyncIterable<Buffer> | Iterable<Buffer>
 
 /** Answers once all is on its way, with what the server has still to confirm. */

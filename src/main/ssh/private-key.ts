@@ -7,7 +7,10 @@ import { readBytes } from '../read-bytes.ts'
 import type { SavedConnection } from './connection-list.ts'
 import { ConnectionFailure, type Words } from './failure.ts'
 
-/** Keys made on Windows often have it. Only its oldest kind can be read, and no passphrase would open the others. */
+/**
+ * PuTTY's own form, which keys made on Windows often have. `ssh2` only reads its oldest kind, and no passphrase would open
+ * the others.
+ */
 const UNKNOWN_FORM = /^PuTTY-User-Key-File-(?!2: ssh-(?:rsa|dss))/
 
 export async function readPrivateKey({
@@ -52,7 +55,7 @@ export async function readPrivateKey({
   return key
 }
 
-/** One that OpenSSL has written: `ssh` reads it, and the client here does once it has its older form. */
+/** Converts a key that OpenSSL has written: `ssh` reads it as it is, but `ssh2` only in the older form. */
 function toKnownForm(content: Buffer, text: string, passphrase: string | undefined): Buffer | string {
   if (!/BEGIN (ENCRYPTED )?PRIVATE KEY/.test(text)) return content
   try {
@@ -60,15 +63,14 @@ function toKnownForm(content: Buffer, text: string, passphrase: string | undefin
     const type = key.asymmetricKeyType === 'ec' ? 'sec1' : 'pkcs1'
     return key.export({ type, format: 'pem' })
   } catch {
-    // Whoever reads it then says what is wrong with it.
+    // `parseKey` then says what is wrong with the file.
     return content
   }
 }
 
-/** In each of the forms that keys have. */
 function isEncrypted(text: string): boolean {
   if (/ENCRYPTED|^Encryption: (?!none)/m.test(text)) return true
   const [, body] = text.match(/BEGIN OPENSSH PRIVATE KEY-+([^-]+)/) ?? []
-  // Behind a magic word and its length comes the name of the cipher.
+  // A key of OpenSSH begins with a magic word and a length, which the name of the cipher follows.
   return !!body && Buffer.from(body, 'base64').toString('latin1', 19, 23) !== 'none'
 }

@@ -19,20 +19,20 @@ import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
 import { canUseCommands } from './shared-folders.ts'
 
-/** Twelve letters and digits follow. */
+/** The beginning of each draft's name. Twelve letters and digits follow. */
 export const DRAFT_PREFIX = '.zenthari-'
 
 interface PutOptions {
   /** Fails with the code EEXIST when something of this name is there. */
   isNew?: boolean | undefined
-  /** Of a file that was not there. The server takes away what its users give nobody. */
+  /** The rights of a new file. The server still takes away those of its umask. */
   mode?: number | undefined
   onWritten?: ((length: number) => void) | undefined
-  /** Over another line, for a content that is large. */
+  /** Set for a large content, which is sent over another line. */
   disk?: Disk
 }
 
-/** The content may be read a second time. */
+/** The content may be read a second time, when the server refuses the draft. */
 export async function putFile(
   server: Server,
   path: string,
@@ -49,7 +49,7 @@ export async function putFile(
     if (!options.isNew && !old) await makeFolder(disk, posix.dirname(target))
     const handle = await disk.open(draft, 'wx', old ? ONLY_FOR_THE_USER : options.mode)
     try {
-      // The server may refuse it, and then nothing was sent in vain.
+      // Owner and rights come before the content, since the server may refuse them.
       if (old) await disk.setstat(draft, { ...ownerOf(old), mode: ONLY_FOR_THE_USER })
       else if (options.mode !== undefined) await giveRights(disk, draft, options.mode)
     } catch (refusal) {
@@ -73,7 +73,7 @@ export async function putFile(
     const error = await disk.explain(refusal, posix.dirname(target))
     await removeDraft(server, draft, error)
     if (old && isRefused(error)) return overwrite(server, target, old, content, options)
-    // Whoever asked knows nothing of the draft.
+    // The error names the file itself, since the caller knows nothing of the draft.
     if (error instanceof Error) error.message = error.message.replace(draft, target)
     throw error
   }
@@ -86,8 +86,8 @@ const draftBeside = (target: string) =>
   posix.join(posix.dirname(target), DRAFT_PREFIX + randomBytes(6).toString('hex'))
 
 /**
- * Not every server heeds the rights with which a file is opened. Others get none that it withholds, and the user all of
- * his own. A disk that lets nobody change them, such as a stick or a share, keeps to its own.
+ * Corrects the rights of a draft, since not every server heeds those with which a file is opened. Others than the owner get
+ * none that the server has withheld. A disk whose rights nobody can change, such as a stick or a share, keeps its own.
  */
 async function giveRights(disk: Disk, draft: string, wanted: number): Promise<void> {
   const given = (await disk.stat(draft)).mode & 0o777
@@ -98,7 +98,7 @@ async function giveRights(disk: Disk, draft: string, wanted: number): Promise<vo
   })
 }
 
-/** What this user may not write must not be replaced either. */
+/** Fails when the user may not write the file itself: to replace it takes only rights in its folder. */
 async function checkWritable(disk: Disk, target: string): Promise<void> {
   const handle = await disk.open(target, 'r+').catch(async (error) => {
     throw await disk.explain(error, posix.dirname(target))
@@ -106,17 +106,17 @@ async function checkWritable(disk: Disk, target: string): Promise<void> {
   disk.close(handle).catch(() => undefined)
 }
 
-/** What somebody else has saved while this was on its way is for the user to look at. */
+/** Fails when somebody else has saved the file meanwhile. What becomes of it is for the user to decide. */
 async function checkUnchanged(disk: Disk, target: string, old: Stats): Promise<void> {
   const now = await disk.stat(target).catch(unlessMissing)
   if (!now || (now.size === old.size && now.mtime === old.mtime)) return
   throw Object.assign(new Error(`${target} has changed since it was read.`), { code: 'CHANGED' })
 }
 
-/** No save waits longer for a server that is busy with other commands. */
+/** How long a save waits for `ls` when the server is busy with other commands. */
 const LONGEST_LOOK_MS = 3000
 
-/** Rights of others beyond its mode, which no file service tells and no new file would have. */
+/** Whether the file has an access list: rights beyond its mode, which SFTP does not tell and a new file would not have. */
 async function hasAccessList(server: Server, target: string): Promise<boolean> {
   const { plainFiles } = await server.disk()
   if (plainFiles.has(target)) return false
@@ -137,8 +137,9 @@ async function hasAccessList(server: Server, target: string): Promise<boolean> {
 }
 
 /**
- * The same for a text that takes the place of one that this disk has read, in as few questions after each other as can
- * be: each answer of a distant server takes its time. False when anything is not as it was; then nothing has changed.
+ * Like `putFile`, for the new text of a file that was read over this line before. Requests are sent together where possible,
+ * since each answer of a distant server takes its time. False when the file cannot be changed in this way; nothing has
+ * changed then.
  */
 export async function changeText(server: Server, path: string, text: Promise<Buffer>): Promise<boolean> {
   const disk = await server.disk()
@@ -162,7 +163,7 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
           handle,
           path: draft,
           attributes: rightsOf(old),
-          // Last, so that nobody has much time left in which to save.
+          // This check comes last, so that others have little time left in which to save.
           async check() {
             if (await looking) throw new Error(`${path} has to stay the same file.`)
             await checkUnchanged(disk, target, old)
@@ -179,9 +180,9 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
     if (!found) opening.then(disk.close).catch(() => undefined)
     await removeDraft(server, draft, error)
     if (isLost(error) || (error as NodeJS.ErrnoException).code === 'CHANGED') throw error
-    // Why the text could not be made is for whoever asked; all else is tried again, one step after the other.
+    // Throws when the text itself could not be made. After any other failure, the caller writes the file step by step.
     await text
-    // Which begins with what is there then.
+    // Fails when others have saved the file meanwhile. The caller would otherwise replace their version without noticing.
     if (found) await checkUnchanged(disk, target, found)
     return false
   }
@@ -190,13 +191,13 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
 interface OpenedFile {
   handle: Buffer
   path: string
-  /** Which it gets in the end. */
+  /** Given to the file once its content is written. */
   attributes?: InputAttributes | false | null | undefined
-  /** Begins with the last of it. */
+  /** Begins when the last of the content is on its way. */
   check?: (() => Promise<void>) | false | null | undefined
 }
 
-/** Asked for in one go, and done in this order. */
+/** Sends its requests without waiting for each answer. The server carries them out in this order. */
 export async function fillFile(
   disk: Disk,
   { handle, path, attributes, check }: OpenedFile,
@@ -207,7 +208,7 @@ export async function fillFile(
   try {
     answers.push(...(await sendPieces(disk, handle, content, onWritten)))
     if (attributes) answers.push(disk.setstat(path, attributes))
-    // A copy can be made again, if the server loses its power in this moment.
+    // An upload can be made again, should the server lose its power in this moment. A saved text cannot.
     if (!onWritten) answers.push(disk.flush(handle))
     if (check) answers.push(check())
   } finally {
@@ -221,7 +222,8 @@ export async function fillFile(
 /** Puts a file in the place of another one. */
 async function replaceOld(server: Server, disk: Disk, draft: string, target: string): Promise<void> {
   if (await disk.replace(draft, target)) return
-  // The server can only give free names. Whatever goes wrong between the two steps, the old file comes back.
+  // Servers without `replace` only rename to free names, so the old file is moved aside first. Whatever goes wrong between
+  // the two steps, it comes back.
   const aside = `${draft}-old`
   try {
     await disk.rename(target, aside)
@@ -240,15 +242,19 @@ async function replaceOld(server: Server, disk: Disk, draft: string, target: str
 const removeDraft = (server: Server, draft: string, error: unknown) =>
   server.cleanUp(error, async () => (await server.disk()).unlink(draft).catch(unlessMissing))
 
-/** The folder takes no new files, the file belongs to somebody else, or nothing can take its place, as when it is mounted. */
+/**
+ * Whether a file can only be overwritten: its folder takes no new files, it belongs to somebody else, or nothing can take
+ * its place, as when it is mounted.
+ */
 function isRefused(error: unknown): boolean {
   const { code, syscall } = error as NodeJS.ErrnoException
   return code === 'EACCES' || (code === 'EIO' && (syscall === 'rename' || syscall === 'setstat'))
 }
 
 /**
- * For a file that has to stay the same one. All of it is on the server before the first byte of the old one goes, and
- * what then follows needs no line any more, where a command can do that.
+ * Writes into the file that is there, for one that cannot be replaced. All of the content is on the server before the first
+ * old byte goes. A command then copies it, and goes on even if the line is lost; only servers without commands get it
+ * directly.
  */
 async function overwrite(
   server: Server,
@@ -264,7 +270,7 @@ async function overwrite(
     const handle = await disk.open(target, 'w')
     return fillFile(disk, { handle, path: target }, content, onWritten)
   }
-  // The folder may take no files. Else it has more room than the one for temporary files, which often lies in the memory.
+  // `/tmp` is only for folders that take no new files: it often lies in the memory and has less room.
   let draft = draftBeside(target)
   try {
     const handle = await disk.open(draft, 'wx', ONLY_FOR_THE_USER).catch(() => {

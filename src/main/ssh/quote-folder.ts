@@ -1,6 +1,6 @@
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 
-/** A home folder is only found outside the quotes. */
+/** A shell only knows "~" as the home folder outside the quotes. */
 export function quoteFolder(path: string): string {
   const [home = ''] = path.match(/^~(?:\/|$)/) ?? []
   const rest = path.slice(home.length)

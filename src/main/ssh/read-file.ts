@@ -8,7 +8,7 @@ interface ReadOptions {
   most?: number
   atOnce?: number
   signal?: AbortSignal
-  /** However much is written to it meanwhile, as to a log. */
+  /** Reads to the end, however much is written to the file meanwhile, as to a log. */
   isWhole?: boolean
 }
 
@@ -18,7 +18,8 @@ export async function* readFile(
   path: string,
   { most, signal, isWhole, ...range }: ReadOptions = {},
 ): AsyncGenerator<Buffer> {
-  // A distant server answers late: what was a file before is opened while it is looked at again.
+  // A path that led to a file before is opened while it is looked up again, which saves waiting for one answer of a distant
+  // server.
   let opening = disk.seenFiles.has(path) ? disk.open(path, 'r') : undefined
   opening?.catch(() => undefined)
   try {
@@ -29,7 +30,8 @@ export async function* readFile(
     }
     if (!found.isFile()) throw new Error(`${path} is not a file.`)
     if (most !== undefined && found.size > most) throw tooLarge(path, most)
-    // It may have grown, and a server may say anything.
+    // The file may have grown since its size was read, so the limit lies above that. Without a limit, a server could send
+    // for ever.
     const limit = isWhole ? Number.POSITIVE_INFINITY : found.size + LARGEST_READ
     opening ??= disk.open(path, 'r')
     const pieces = readPieces(disk, await opening, { ...range, size: isWhole ? 0 : found.size })

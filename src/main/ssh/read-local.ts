@@ -2,8 +2,8 @@ import { open } from 'node:fs/promises'
 import { type Content, countAtOnce } from './pieces.ts'
 
 /**
- * A file of this machine on its way to a server. Its pieces take turns in the same memory: half a gigabyte in new memory
- * takes as long as to encrypt it.
+ * A file of this machine on its way to a server. Its pieces take turns in the same memory: to allocate new memory for half a
+ * gigabyte takes as long as to encrypt it.
  */
 export const readLocal = (path: string, signal: AbortSignal): Content =>
   async function* (pieceBytes) {

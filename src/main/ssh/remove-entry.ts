@@ -2,10 +2,13 @@ import { posix } from 'node:path'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk, FolderEntry } from './disk.ts'
 
-/** With all that is in it, one after the other, where no command can do it. What links lead to stays. */
+/**
+ * Removes a file, or a folder with all that is in it, one entry after the other. For servers that run no commands. What
+ * links lead to stays.
+ */
 export async function removeEntry(disk: Disk, path: string): Promise<void> {
   try {
-    // First of all: of a link this takes nothing else, also where the server calls it a folder.
+    // Tried first: of a link, `unlink` removes only the link itself, even where the server calls it a folder.
     return await disk.unlink(path)
   } catch (error) {
     const isFolder = await disk.isFolder(path).catch(unlessMissing)

@@ -4,11 +4,13 @@ import { startScript, unlessStopped } from './start-script.ts'
 
 interface RunOptions {
   signal?: AbortSignal | undefined
-  /** Gets what it prints, piece by piece: a letter for each byte, since nobody knows in which encoding a file is. */
+  /** Gets what the script prints, piece by piece: a letter for each byte, since nobody knows in which encoding a file is. */
   onOutput?(bytes: string): void
 }
 
-/** For what this application itself needs done there. Fails with what the script says about its errors, and its `exitCode`. */
+/**
+ * Runs a script that this application itself needs. Fails with what the script says about its errors, and its `exitCode`.
+ */
 export async function runScript(
   server: Server,
   script: string,
@@ -22,7 +24,8 @@ export async function runScript(
   child.stderr?.on('data', (text: string) => {
     if (errors.length < MOST_ERRORS) errors += text
   })
-  // What the command goes on printing reaches nobody, who would else be kept with all that they have heard.
+  // What the script has left in the background may go on printing, and would keep these listeners in memory with all that
+  // they hold.
   const leave = () => {
     for (const output of [child.stdout, child.stderr]) output?.removeAllListeners('data')
   }

@@ -28,7 +28,7 @@ import { expectSharedFolders } from './shared-folders.ts'
 import { findSystem } from './system.ts'
 
 const LIMIT_MS = 30_000
-/** In letters, however few names they are. */
+/** Letters that are read of one search, however few names they hold. */
 const MOST_FOUND = 50_000_000
 
 interface GlobRequest {
@@ -64,7 +64,7 @@ export async function globFiles(
     take(names) {
       for (const bytes of names) {
         const isPassedOver = bytes.startsWith(PASSED_OVER)
-        // A server may print anything.
+        // A server may print other things than found names.
         if (!isPassedOver && !bytes.startsWith('./')) continue
         const relative = toText(bytes.slice(isPassedOver ? 3 : 2))
         if (isPassedOver && isMissed(relative, filter)) found.notSearched.push(posix.join(folder, relative))
@@ -74,7 +74,7 @@ export async function globFiles(
     },
   })
   if (search !== 'complete') throw new Error(FOUND_TOO_MUCH)
-  // A folder that may not be read is told twice.
+  // A folder that may not be read comes twice: as passed over, and as found.
   return { paths: [...new Set(found.paths)].sort(), notSearched: inOrder(found.notSearched) }
 }
 
@@ -117,7 +117,7 @@ export async function grepFiles(
     if (folder && isMissed(folder, filter)) answer.notSearched.push(folder)
     if (document && filter.accepts(document)) answer.documents.push(document)
     if (largeFile && filter.accepts(largeFile)) answer.tooLarge.push(largeFile)
-    // A server may print millions of other rows, and each of these looks takes its time.
+    // Other rows are dropped before the expressions below, which take their time: a server may print millions of them.
     if (!bytes.startsWith('./')) return []
     const [, name, line, text = ''] =
       bytes.match(/^\.\/([^\0]*)\0(\d+):(.*)$/s) ?? bytes.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
@@ -135,8 +135,8 @@ export async function grepFiles(
   }
 
   const search = await searchFor(server, root, {
-    // Each part comes whole as soon as it was searched.
-    // Servers from before 2019 may lack the first of these languages, and nearly all others have it.
+    // `grep` gets a part of the files at a time, whose rows come as soon as it was searched.
+    // Servers from before 2019 may lack C.UTF-8.
     script: `null=; grep --null x /dev/null; [ $? = 1 ] && null=--null
       letters=C.UTF-8; [ "$(LC_ALL=$letters locale charmap)" = UTF-8 ] || letters=en_US.UTF-8
       ${listTexts(start, filter)} | ${languageOf(expression)} xargs -0 sh -c \
@@ -149,7 +149,8 @@ export async function grepFiles(
       const places = findPlaces(lines.map(({ text }) => text))
       for (const [index, line] of lines.entries()) {
         const place = places?.[index] ?? -1
-        // Nobody can look at the end of one that is cut. Without an expression, each line has come.
+        // The end of a cut line cannot be checked here, so such a line counts. With an empty expression every line has come,
+        // and none counts unchecked.
         if (hasPerlGrep || place >= 0 || (line.isCut && expression)) add(line, place)
       }
       if (!hasPerlGrep && !places) enough.abort()
@@ -161,7 +162,7 @@ export async function grepFiles(
       isFile ? { ...found, file: '' } : found,
     ),
     truncated,
-    // Also when too much came that did not fit in the end.
+    // Also true when the search was ended early because of too many rows that did not match in the end.
     timedOut: search === 'timed out' || (search === 'enough' && !truncated),
     searchTime: Math.round(performance.now() - started),
     notSearched: inOrder(answer.notSearched),
@@ -175,8 +176,8 @@ export async function grepFiles(
 const FOREIGN_LETTER = /[^\0-\x7f]|\\x/
 
 /**
- * In UTF-8, one broken byte makes a whole file none that `grep` reads. So it looks at bytes, unless letters beyond English are
- * wanted, or any one letter.
+ * In UTF-8, `grep` takes a whole file for binary because of one broken byte. So it compares bytes, unless the expression has
+ * letters beyond English or stands for any single letter.
  */
 const languageOf = (expression: string) =>
   FOREIGN_LETTER.test(expression) || /(?:\\[DSW]|\[\^[^\]]*\]|(?<!\\)\.)(?![*+])/.test(expression)
@@ -186,19 +187,22 @@ const languageOf = (expression: string) =>
 /** Some files have all their text in one line, of which no more than its beginning is shown. */
 const LONGEST_LINE = 20_000
 
-/** What is left out is told beside what is found, with one of these signs before it. */
+/** The script also names what it leaves out, with one of these signs before the path. */
 const PASSED_OVER = '!./'
 const TOO_LARGE = '+./'
 const DOCUMENT = '=./'
 
-/** For `find`: tells the folders that no search looks into, and leaves them; and those that this user may not read. */
+/**
+ * Arguments for `find`: names the folders that no search looks into, and skips them; also names those that this user may not
+ * read.
+ */
 function passOver(filter: PathFilter, end: string): string {
   const folders = [...IGNORE_DIRS].filter((name) => isPassedOver(name, filter))
   const closed = tell(PASSED_OVER, end, '[ -r "$path" ] ||')
   return `-type d \\( ${anyOf('-name', folders)} \\) -prune ${tell(PASSED_OVER, end)} -o -type d ! ${closed}`
 }
 
-/** As a search on this machine goes through them: each folder with all that lies in it. */
+/** Sorts what was found as a search on this machine does: each folder with all that lies in it. */
 function inOrder<Found>(found: Found[], pathOf = (one: Found) => String(one)): Found[] {
   const placeOf = (one: Found) => pathOf(one).replaceAll('/', '\0')
   return found.sort((one, other) => {
@@ -209,7 +213,7 @@ function inOrder<Found>(found: Found[], pathOf = (one: Found) => String(one)): F
 
 const toText = (bytes: string) => Buffer.from(bytes, 'latin1').toString()
 
-/** It may be from before Unicode, and a long one ends within a sign, which is left out. */
+/** A line may be from before Unicode. A long one may be cut within a letter, which is left out. */
 function readLine(bytes: string): string {
   const line = Buffer.from(bytes, 'latin1')
   const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(line, { stream: true })
@@ -236,20 +240,22 @@ function listTexts(start: string, filter: PathFilter): string {
 const anyOf = (test: string, names: string[]) =>
   names.map((name) => `${test} ${quoteForShell(name)}`).join(' -o ')
 
-/** Past whatever reads the names that were found. */
+/** Arguments for `find`: prints each path with its sign to descriptor 3, past the program that reads the found names. */
 const tell = (sign: string, end: string, unless = '') =>
   `-exec sh -c 'for path; do ${unless} printf "%s${end}" "${sign.slice(0, 1)}$path" >&3; done' sh {} +`
 
-/** All of them at once: there may be a hundred thousand, and `tell` would take ten seconds for these. */
+/**
+ * Prints many paths with one `printf`: there may be a hundred thousand documents, for which `tell` would take ten seconds.
+ */
 const TELL_DOCUMENTS = `-exec sh -c 'printf "${DOCUMENT.slice(0, 1)}%s\\n" "$@" >&3' sh {} +`
 
 interface Search {
   script: string
   separator: string
   signal: AbortSignal
-  /** Ends it with what was found until then. */
+  /** Aborted to end the search with what was found until then. */
   enough: AbortController
-  /** Gets some at a time, with a letter for each byte. */
+  /** Gets some of the found names or rows at a time, with a letter for each byte. */
   take(found: string[]): void
 }
 
@@ -279,7 +285,7 @@ async function searchFor(
           }
           const whole = waiting + text.slice(0, end)
           waiting = text.slice(end + 1)
-          // All that is told names a path. A server may print a million rows of something else in a moment.
+          // Each row that counts names a path. A server may print a million rows of something else in a moment.
           if (!whole.includes('./')) return
           if (!enough.signal.aborted) take(whole.split(separator))
         },

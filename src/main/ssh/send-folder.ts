@@ -13,7 +13,7 @@ import { expectSharedFolders } from './shared-folders.ts'
 import { CHECK_UNZIP, clear, DISK_FULL, putInPlace, unpack } from './unpack-folder.ts'
 import type { Upload } from './upload.ts'
 
-/** Beside their places. */
+/** Lies beside the target, and holds one folder for each upload under way. */
 export const FOLDERS_UNDER_WAY = '.quorvane-tmp'
 
 export async function sendFolder(upload: Upload): Promise<void> {
@@ -60,7 +60,7 @@ export async function sendFolder(upload: Upload): Promise<void> {
 
 type SentFile = Pick<LargeFile, 'path' | 'size'> & Partial<LargeFile> & { to: string }
 
-/** To begin and end each file takes as long as the way is. */
+/** Several files are sent at the same time, since opening and closing each of them waits for the server's answers. */
 const FILES_AT_ONCE = 8
 
 async function sendFiles(upload: Upload, files: SentFile[]): Promise<void> {

@@ -7,7 +7,7 @@ import { unpackFolder } from '#shared/packed-folder.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 
-/** The server and its machine are those of Linux. */
+/** The SSH servers of these tests run on this machine, and need Linux or macOS. */
 const test = testAnywhere.runIf(process.platform !== 'win32')
 
 const connectionId = 'box'
@@ -17,7 +17,7 @@ let app: Application
 beforeAll(async () => {
   server = await startSshServer()
   await writeFile(join(server.home, '.profile'), 'export PATH="$HOME/tools:$PATH"')
-  // Some people greet themselves there, and spoil their copies by `scp`.
+  // Some people print a greeting in `.bashrc`, which also spoils their copies by `scp`.
   await writeFile(join(server.home, '.bashrc'), 'echo welcome')
   await mkdir(join(server.home, 'tools'))
   await writeFile(join(server.home, 'tools/mine'), '#!/bin/sh\necho found', { mode: 0o755 })
@@ -34,14 +34,14 @@ test('programs of the user are found, and more commands than the server takes wa
   expect((await Promise.all(answers)).map(({ stdout }) => stdout)).toEqual(
     Array.from(answers, (_, index) => `found\n${index}\n`),
   )
-  // Each leaves something behind that keeps its channel.
+  // Each command leaves something running that keeps its channel.
   for (let round = 0; round < 12; round++) {
     expect(await run('sleep 20 & echo started')).toMatchObject({ exitCode: 0, stdout: 'started\n' })
   }
 })
 
 test('a command that prints without end costs no memory, and is stopped with all that it has started', async () => {
-  // Other tests on this machine have others.
+  // A length of its own, since other tests on this machine also run `sleep`.
   const sleep = `sleep ${20_000 + process.pid}`
   const running = run(`setsid ${sleep} & (${sleep}; :) & yes`, 'yes')
   await new Promise<void>((resolve) => {
@@ -76,14 +76,14 @@ test('a line that is lost in the middle makes nothing look done, and the next re
   await server.restart()
   expect(await written).toMatchObject({ code: 'CONNECTION_LOST' })
   expect(await readFile(there('text'), 'utf8')).toBe('old')
-  // With the next request goes what is left of it.
+  // With the next request, what is left of the unfinished file is removed.
   const listAfterwards = async () => {
     await app.invoke('SshService.realPath', { connectionId, path: '~' })
     return readdir(there())
   }
   await expect.poll(listAfterwards).toEqual(['begun', 'text'])
 
-  // It notices only now that the line is gone.
+  // Only the next request notices that the line is gone.
   await server.restart()
   const answer = await app.invoke('SshService.readText', { connectionId, path: '~/app/text' })
   expect(answer).toEqual({ content: 'old' })
@@ -111,14 +111,14 @@ test('a large folder comes in parts, and each entry once', async () => {
     expect(answer.start).toBe(there('many/'))
     names.push(...unpackFolder(answer).map(({ name }) => name))
     hasMore = answer.hasMore
-    // Whoever comes back after the line was lost goes on where they were.
+    // After a lost line, the list goes on where it was.
     if (names.length === 2000) await server.restart()
   }
   expect(names.toSorted()).toEqual(Array.from({ length: 5000 }, (_, index) => String(index + 1)).toSorted())
 })
 
 test('a file without a size is read no further than the limit', async () => {
-  // Not its own, which the server may read for root alone.
+  // The file of this test's process: the server may let only root read its own.
   const request = { connectionId, path: `/proc/${process.pid}/pagemap` }
   expect(await app.invoke('SshService.readText', request)).toMatchObject({ code: 'EFBIG' })
   expect(await app.invoke('SshService.readText', { ...request, offset: 2 })).toMatchObject({ code: 'EFBIG' })
@@ -143,7 +143,7 @@ testAnywhere.runIf(process.getuid?.())(
     const inSmall = { connectionId: 'small', execId: 'first' }
     const connection = { id: 'small', name: 'Small', ...small.connection }
     expect(await app.invoke('SshService.createConnection', connection)).toEqual({ success: true })
-    // The service for files has the other place.
+    // The service for files takes one of the two sessions that this server allows.
     await app.invoke('SshService.listDir', { ...inSmall, path: '~' })
     const begun = new Promise((resolve) => app.on('SshService.commandOutput', resolve))
     const command = 'trap "" TERM; echo begun; sleep 60'

@@ -18,15 +18,16 @@ interface Opened {
 /** Servers take ten channels by default. One is for files, and one stays free to end a command. */
 const MOST_COMMANDS = 8
 /**
- * Some lock out whoever gives a wrong password five times in ten minutes, and a window asks for many things, with each
- * letter of a message too. The pause grows until the user has changed something.
+ * How long no sign-in is tried after a refused one. Some servers lock out whoever gives a wrong password five times in ten
+ * minutes, and a window asks for many things, some with each letter of a message. The pause grows until the user has changed
+ * something.
  */
 const FIRST_PAUSE_MS = 30_000
 const PAUSE_GROWTH = 4
 const REFUSALS = new Set<SshFailureCode>(['SIGN_IN_REFUSED', 'SIGN_IN_OTHER'])
-/** A server that only starts its service anew. */
+/** A server that only restarts its SSH service is back after this time. */
 const BACK_SOON_MS = 2000
-/** How long a server may refuse a channel to which it has no others. */
+/** How long a server may refuse a channel while no command has one. After that, it allows too few. */
 const REFUSING_MS = 3000
 const MOST_REFUSALS = 4
 
@@ -34,7 +35,7 @@ export class Server {
   readonly #connect: () => Promise<Line>
   #opened: Opened | undefined
   #refusal: { failure: unknown; until: number; pause: number } | undefined
-  /** With those that wait for their channel. */
+  /** How many commands have a channel or are getting one. */
   #running = 0
   readonly #begun = new Set<ClientChannel>()
   readonly #left = new Set<ClientChannel>()
@@ -55,7 +56,10 @@ export class Server {
     return disk
   }
 
-  /** For whatever does no harm when it is done twice: it may be the first to notice that the line is gone. */
+  /**
+   * For requests that do no harm when they are made twice. Such a request may be the first to notice that the line is gone,
+   * and is then repeated.
+   */
   async reading<Value>(read: (disk: Disk) => Promise<Value>): Promise<Value> {
     try {
       return await read(await this.disk())
@@ -65,11 +69,11 @@ export class Server {
     }
   }
 
-  /** Waits while too many commands run. Each is to be left when it has ended. */
+  /** Waits while too many commands run. Whoever starts one calls `leaveCommand` when it has ended. */
   async startCommand(command: string): Promise<ClientChannel> {
     if (this.#running === MOST_COMMANDS) await new Promise<void>((resolve) => this.#waiting.push(resolve))
     else this.#running++
-    // The oldest of them loses its output.
+    // The channel that was left longest ago is closed, and what still runs there loses its output.
     if (this.#running + this.#left.size > MOST_COMMANDS) this.#left.values().next().value?.close()
     try {
       const channel = await this.startAtOnce(command)
@@ -81,18 +85,21 @@ export class Server {
     }
   }
 
-  /** For what ends a command, and must not wait until one has ended. */
+  /** Starts a command that ends another one, and so must not wait until one has ended. */
   async startAtOnce(command: string): Promise<ClientChannel> {
     try {
       return await this.#openChannel(await this.line(), command)
     } catch (error) {
-      // Nothing was done yet: what the shell is to do comes over its channel.
+      // The shell gets its script over the channel, so nothing was done yet and the command can be started again.
       if (!isLost(error)) throw error
       return this.#openChannel(await this.line(), command)
     }
   }
 
-  /** A server may take fewer than usual, and counts one for a moment after its end. */
+  /**
+   * Tries again while the server has no room: it may take fewer channels than usual, and counts one for a moment after its
+   * end.
+   */
   async #openChannel(line: Line, command: string): Promise<ClientChannel> {
     const patientUntil = performance.now() + REFUSING_MS
     let refusals = 0
@@ -111,7 +118,10 @@ export class Server {
     }
   }
 
-  /** What it has left running in the background may go on printing, as long as nobody else needs the channel. */
+  /**
+   * Frees the place of a command that has ended. What it has left running in the background may go on printing, as long as
+   * nobody else needs the channel.
+   */
   leaveCommand(channel: ClientChannel): void {
     this.#begun.delete(channel)
     this.#makeRoom()
@@ -121,7 +131,7 @@ export class Server {
     }
     this.#left.add(channel)
     channel.once('close', () => this.#left.delete(channel))
-    // Each keeps what has arrived. A server that closes none of them would fill the memory.
+    // Each left channel keeps what has arrived. A server that closes none of them would fill the memory.
     if (this.#left.size > 2 * MOST_COMMANDS) this.end()
   }
 
@@ -132,8 +142,8 @@ export class Server {
   }
 
   /**
-   * For what was left on the server when something failed. After a lost line, be it that of an upload alone, it waits for
-   * the next request, and whoever waits for an answer need not wait for that.
+   * Removes what was left on the server when something failed. After a lost line, even if only that of an upload, this waits
+   * for the next request, and the caller does not wait for it.
    */
   async cleanUp(error: unknown, clean: () => Promise<unknown>): Promise<void> {
     if (!isLost(error)) return this.#clean(clean)
@@ -157,7 +167,7 @@ export class Server {
     )
   }
 
-  /** All that still waits for an answer fails. */
+  /** Ends the line without waiting for the server: all requests that have no answer yet fail. */
   cut(): void {
     this.#opened?.line.then(
       (line) => line.cut(),
@@ -165,7 +175,10 @@ export class Server {
     )
   }
 
-  /** What is begun over a line that is gone already cannot be begun again: it may have been done. */
+  /**
+   * Makes sure that the line still stands. A request that was sent over a lost line cannot simply be repeated, since it may
+   * have been carried out.
+   */
   async #openCertain(): Promise<Opened> {
     const opened = this.#open()
     await (await opened.line).whenCertain()
@@ -222,7 +235,7 @@ export class Server {
     } catch (error) {
       delete opened.disk
       if (error instanceof ConnectionFailure) throw error
-      // It has taken words for the length of a message.
+      // `ssh2` has taken text that the shell prints for the length of a message.
       if (/^Packet length \d/.test(errorMessage(error))) throw shellPrints(error)
       throw new Error(`The server gives no access to files (SFTP): ${errorMessage(error)}`, { cause: error })
     }
@@ -233,7 +246,7 @@ interface OwnParts {
   _chanMgr: { _channels: Record<string, { subtype?: string; _callbacks?: unknown[]; close(): void }> }
 }
 
-/** Its client leaves the channel of a refused command open, and the server would count it as one of its few. */
+/** `ssh2` leaves the channel of a refused command open, and the server would count it as one of its few. */
 function closeRefused({ client }: Line): void {
   const { _channels } = (client as unknown as OwnParts)._chanMgr
   for (const channel of Object.values(_channels)) {
@@ -242,7 +255,7 @@ function closeRefused({ client }: Line): void {
   }
 }
 
-/** It may run none for this user, or have no room for another one at this moment. */
+/** The server may run no commands for this user, or have no room for another one at this moment. */
 function commandRefused(cause: unknown): Error {
   const reason = 'The server has refused to run a command, and this needs one.'
   return Object.assign(new Error(reason, { cause }), { words: { reason: 'commandRefused' } })
@@ -254,7 +267,7 @@ function shellPrints(cause: unknown): Error {
   return Object.assign(new Error(reason, { cause }), { words: { reason: 'shellPrints' } })
 }
 
-/** It counts the one that serves files, too. */
+/** The session that serves files counts as well, so commands need a second one. */
 function tooFewSessions(cause: Error): Error {
   const reason =
     'The server allows too few sessions at the same time. "MaxSessions" in its SSH settings must be 2 or more.'
@@ -263,7 +276,7 @@ function tooFewSessions(cause: Error): Error {
 
 type Done<Value> = (error: Error | undefined, value: Value) => void
 
-/** Its client throws when the line is gone already. */
+/** `ssh2` throws when the line is gone already. The failure is then that of the line. */
 function ask<Value>(line: Line, request: (done: Done<Value>) => void): Promise<Value> {
   line.expectAnswer()
   return new Promise<Value>((resolve, reject) => {

@@ -1,6 +1,6 @@
 /**
- * Servers that are made for storage often show their files with another root than their commands have: a path is then another
- * folder for the one than for the other, or none.
+ * Servers that are made for storage often show their files with another root than their commands have. The same path is then
+ * another folder for commands, or none.
  */
 import { randomBytes } from 'node:crypto'
 import { posix } from 'node:path'
@@ -17,7 +17,9 @@ type Answer = 'yes' | 'no' | 'unknown'
 /** Whether its commands find the folders that its file service shows, under the same paths. */
 const sharesFolders = oncePerLine(ask)
 
-/** For what commands do better, and can be done without them. A line on which they were refused is not asked again. */
+/**
+ * Whether to use a command for what SFTP can also do, only slower. A line on which commands were refused is not asked again.
+ */
 export const canUseCommands = oncePerLine(async (server) => {
   try {
     return (await sharesFolders(server)) === 'yes'
@@ -27,7 +29,7 @@ export const canUseCommands = oncePerLine(async (server) => {
   }
 })
 
-/** Before a command gets a path. */
+/** Called before a command gets a path. Fails when commands see other folders. */
 export async function expectSharedFolders(server: Server, signal: AbortSignal): Promise<void> {
   const answer = await unlessAborted(sharesFolders(server), signal)
   signal.throwIfAborted()
@@ -37,7 +39,7 @@ export async function expectSharedFolders(server: Server, signal: AbortSignal): 
   throw Object.assign(new Error(reason), { words: { reason: 'otherFolders' } })
 }
 
-/** The one makes a folder, and the other looks for it. */
+/** The file service makes a folder, and a command looks for it. */
 async function ask(server: Server): Promise<Answer> {
   const disk = await server.disk()
   const name = `.zenthari-${randomBytes(6).toString('hex')}`
@@ -46,9 +48,9 @@ async function ask(server: Server): Promise<Answer> {
     sign = `/tmp/${name}`
     return disk.mkdir(sign).catch((error) => error)
   })
-  // Whoever may write nowhere, not even there, may well be in a root of its own.
+  // A user who may not even write to `/tmp` may well be in a root of their own.
   if (refusal?.code === 'EACCES') return 'unknown'
-  // A full disk takes no folder, and is no other one for that. Only a root of its own has no such place.
+  // A full disk also refuses the folder, which does not mean another root. Only without a `/tmp` there is one.
   if (refusal && refusal.code !== 'ENOENT') return 'yes'
   let found = ''
   let failure: unknown

@@ -10,7 +10,10 @@ export type Account = Pick<
   'host' | 'port' | 'username' | 'authType' | 'privateKeyPath' | 'readSecrets'
 >
 
-/** Answers what to try next among what the server takes. With nothing left, it has refused with the reason. */
+/**
+ * Answers which method to try next among those that the server takes. When none is left, `refuse` has been called with the
+ * reason.
+ */
 export type SignIn = (
   accepted: AuthenticationType[] | null,
   isPartial: boolean | null,
@@ -32,7 +35,7 @@ export async function prepareSignIn(
   )
   let tried: AnyAuthMethod | undefined
   return (accepted, isPartial) => {
-    // It only asks what the server takes.
+    // The first attempt, with the type `none`, only finds out which methods the server accepts.
     if (!accepted) return { type: 'none', username }
     // A wrong password is not given a second time by another way: some servers lock people out soon.
     const next = tried ? undefined : methods.find((method) => accepted.includes(kindOf(method)))
@@ -53,7 +56,10 @@ function demandForOther({ host, authType }: Account): ConnectionFailure {
   return new ConnectionFailure('SIGN_IN_OTHER', reason, words)
 }
 
-/** The user would have to give it anew for each of many lines, and is not asked. */
+/**
+ * For a server that wants more than one proof. The user is not asked for a code, since each of many lines would need a new
+ * one.
+ */
 function demandForMore({ host, authType }: Account, what = 'such as a one-time code'): ConnectionFailure {
   const advice = authType === 'password' ? ' Try a private key instead.' : ''
   const reason = `${host} wants more than ${PROOFS[authType]}, ${what}. That cannot be given here.${advice}`
@@ -66,7 +72,7 @@ function refusal(
   tried: AnyAuthMethod,
   accepted: AuthenticationType[],
 ): ConnectionFailure {
-  // Given in one piece, the password does not show that a code was missing.
+  // A server that gets the password by itself refuses it in the same way when only a code was missing.
   const isUnclear = tried.type === 'password' && accepted.includes('keyboard-interactive')
   const advice = isUnclear ? ' If it also wants a one-time code, try a private key instead.' : ''
   const reason = `${host} does not accept ${PROOFS[authType]} for ${username}.${advice}`
@@ -79,7 +85,7 @@ const kindOf = ({ type }: AnyAuthMethod): AuthenticationType => (type === 'agent
 
 async function listMethods(
   { username, host, authType, ...account }: Account,
-  /** With what the server asks besides the password. */
+  /** Called with what the server asks besides the password. */
   refuse: (question: string) => void,
 ): Promise<AnyAuthMethod[]> {
   switch (authType) {
@@ -90,7 +96,7 @@ async function listMethods(
         throw new ConnectionFailure('SIGN_IN_MISSING', `No password is saved for ${username}@${host}.`, words)
       }
       let isGiven = false
-      // Many servers ask for the password in this form only.
+      // Many servers take the password only as the answer to a question.
       const prompt = (
         _: string,
         __: string,
@@ -101,7 +107,7 @@ async function listMethods(
         const other = prompts.find(
           ({ echo, prompt }, index) => echo || isGiven || index > 0 || ASKS_CODE.test(prompt),
         )
-        // A code, or a new password: the old one must not be given for it.
+        // The server asks for a code or a new password. The old password must not be given as the answer.
         if (other) return refuse(other.prompt.trim())
         isGiven = true
         answer([password])
@@ -118,7 +124,7 @@ async function listMethods(
   }
 }
 
-/** As the programs that want one say it. A password is asked for in any language, by any name or by none. */
+/** How programs ask for a one-time code. For a password they ask in any language, by any name or by none. */
 const ASKS_CODE = /\b(?:pass)?code\b|one.?time|\botp\b/i
 
 function findAgent(): string {

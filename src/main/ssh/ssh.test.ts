@@ -10,7 +10,7 @@ import { type Application, startApplication } from '#tests/support/application.t
 import { endProcess } from '#tests/support/end-process.ts'
 import { startKeyring } from '#tests/support/keyring.ts'
 
-/** The server and its machine are those of Linux. */
+/** The SSH servers of these tests run on this machine, and need Linux or macOS. */
 const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let app: Application
@@ -125,7 +125,7 @@ test('a server with another key than before gets nothing, until the user trusts 
     expect(await testIt('changed')).toEqual({ success: true })
   }
 
-  // The user's own list has the last word.
+  // A key that the user's own `known_hosts` revokes is refused, even when it was learned here.
   const learned = await readFile(join(app.dataDir, 'known_hosts'), 'utf8')
   const [, type, blob] = learned.trim().split('\n').at(-1)?.split(' ') ?? []
   const ownList = join(app.home, '.ssh/known_hosts')
@@ -184,7 +184,7 @@ test('what cannot be connected says why', async () => {
   const key = join(app.home, 'key')
   const withKey = { authType: 'privateKey', privateKeyPath: key } as const
   const server = await startServer()
-  // The reason is there for those who do not read English.
+  // `reason` lets the page explain the failure in the user's language.
   const cases: [code: string, change: SshConnectionChange, reason?: string][] = [
     ['SIGN_IN_MISSING', { password: null }, 'noPassword'],
     ['KEY_UNREADABLE', { ...withKey, privateKeyPath: `${key}.ppk` }, 'unknownForm'],
@@ -196,7 +196,7 @@ test('what cannot be connected says why', async () => {
     ['UNREACHABLE', { port: Number(new URL(app.address).port) }],
   ]
   await save('odd', server.port)
-  // No passphrase would open it.
+  // This form of key cannot be read, and no passphrase would open it.
   await writeFile(`${key}.ppk`, 'PuTTY-User-Key-File-3: ssh-rsa\nEncryption: aes256-cbc\n')
   for (const [index, [code, change, reason]] of cases.entries()) {
     if (index === 3) execFileSync('ssh-keygen', ['-q', '-t', 'ed25519', '-N', 'right', '-f', key])
@@ -212,7 +212,7 @@ test('what cannot be connected says why', async () => {
     keepAliveInterval: 9_999_999,
   })
   expect(await testIt('odd')).toEqual({ success: true })
-  // As OpenSSL writes keys.
+  // Keys in PKCS8, as OpenSSL writes them.
   for (const [type, passphrase] of Object.entries({ rsa: 'right', ecdsa: '' })) {
     const path = `${key}-${type}`
     execFileSync('ssh-keygen', ['-q', '-t', type, '-m', 'PKCS8', '-N', passphrase, '-f', path])

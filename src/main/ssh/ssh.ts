@@ -40,7 +40,7 @@ export function registerSshHandlers(host: Host): void {
     updateConnection: attempting(list.updateConnection),
     deleteConnection: attempting(async ({ id }) => {
       endAll(id)
-      // What they have left there can only be removed over it.
+      // Comes before the connection is deleted, since the uploads need it to remove what they have left on the server.
       await uploads.cancelAll(id)
       await list.deleteConnection(id)
     }),
@@ -60,7 +60,7 @@ export function registerSshHandlers(host: Host): void {
   })
 }
 
-/** These failures are read by the user, and not by a model that has to tell them from a text. */
+/** For operations whose failures are read by the user, and not by a model that has to tell them from a text. */
 const attempting = <Args extends unknown[]>(operation: (...args: Args) => Promise<unknown>) =>
   doing(operation, errorMessage)
 

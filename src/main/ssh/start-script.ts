@@ -1,6 +1,6 @@
 /**
- * Runs a script on a server, in its plain shell, whichever one the user has there. The script goes the way of the input
- * and not of the command line: that has an end, every shell reads it in its own way, and all users of the server see it.
+ * Runs a script on a server, in its plain shell, whichever one the user has there. The shell reads the script from its
+ * input: a command line has a limited length, each shell reads it in its own way, and all users of the server see it.
  */
 import { Transform, type TransformCallback } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -17,21 +17,24 @@ import type { Server } from './server.ts'
 interface ScriptOptions {
   cwd?: string | undefined
   env?: Record<string, string>
-  /** Of what it prints. */
+  /** The encoding of the script's output. */
   encoding?: BufferEncoding
 }
 
 const SHELL = `exec /bin/sh -c 'eval "$(cat)"'`
 /** Greetings and warnings from what a shell reads at each start stand before this, in both outputs. */
 const STARTED = /zenthari-(\d+|nowhere)\n/
-/** Some go on for ever: only their end may hold the beginning. */
+/** Some greetings never end, so only their last part is searched for the start of the script. */
 const MOST_GREETING = 64 * 1024
-/** What it reads at its start may wait for an answer that nobody gives. */
+/** How long a shell may take to start: one of its start files may ask a question that nobody answers. */
 const LONGEST_START_MS = 30_000
-/** For the server to end a command, beyond the time that the command itself is given. */
+/** How much longer than the command's own `grace` the server may take to end it. */
 const LONGEST_END_MS = 5000
 
-/** Both outputs have to be read. Fails when it could not start. A line that is lost meanwhile ends it without exit code and signal. */
+/**
+ * The caller has to read both outputs. Fails when the script could not start. If the line is lost meanwhile, the script ends
+ * without exit code and signal.
+ */
 export async function startScript(
   server: Server,
   script: string,
@@ -40,13 +43,13 @@ export async function startScript(
   // At the first level below an SSH server, bash reads what is meant for terminals, greetings included.
   const { mark, env: marked } = markCommand({ ...env, SHLVL: '1' })
   const channel = await server.startCommand(SHELL)
-  // Its client would close it as soon as both outputs have ended, and some servers tell the exit code only then.
+  // `ssh2` would close the channel as soon as both outputs have ended, and some servers tell the exit code only then.
   channel.destroy = () => channel
   const leader = Promise.withResolvers<string>()
   const stdout = channel.pipe(new TextOutput(leader.resolve, encoding))
   const stderr = channel.stderr.pipe(new TextOutput())
   const child = { stdout, stderr, exitCode: null, signalCode: null }
-  // Without a code when the line was lost.
+  // Undefined when the line was lost.
   const closed = new Promise<number | null | undefined>((resolve) => channel.once('close', resolve))
   Promise.all([closed, stdout.unbegun, stderr.unbegun]).then(([code, ...said]) => {
     const words = said.join('').trim()
@@ -59,7 +62,7 @@ export async function startScript(
   const ended = Promise.race([Promise.all([hasExited, ...outputs]), givenUp.promise])
     .then((): Ending => ({ exitCode: child.exitCode, endedBy: child.signalCode }))
     .finally(() => {
-      // What goes on in the background may go on printing.
+      // Background processes may go on printing, which nobody reads any more.
       for (const output of [channel, channel.stderr]) output.unpipe().resume()
       server.leaveCommand(channel)
     })
@@ -68,14 +71,15 @@ export async function startScript(
       ...Object.entries(marked).map(([name, value]) => `export ${name}=${quoteForShell(value ?? '')}`),
       ...(cwd ? [`cd ${quoteFolder(cwd)} 2>/dev/null || { echo zenthari-nowhere; exit; }`] : []),
       'echo zenthari-$$; echo zenthari-$$ >&2',
-      // Its shell has a word to say when a signal ends the script.
+      // The shell itself prints a message when a signal ends the script.
       'exec 3>&2 2>/dev/null',
       // A server signals the group of this shell only for as long as it lives, and a script may not end with the first signal.
       'trap : TERM',
       '( exec 2>&3 3>&-',
       script,
       ')',
-      // The exit code comes before output that is still on its way, and what goes on in the background keeps that open.
+      // A mark ends each output: the exit code comes before output that is still on its way, and what goes on in the
+      // background keeps the output open.
       'code=$?; echo zenthari-$$-end; echo zenthari-$$-end >&3; exit $code',
     ].join('\n'),
   )
@@ -105,7 +109,7 @@ export async function startScript(
       .catch((error) => console.error('[SSH] A command could not be ended:', errorMessage(error)))
       .then(() => ended)
     if (await Promise.race([hasEnded, sleep(grace + LONGEST_END_MS)])) return
-    // Some servers leave everything running. Nobody listens to it any more.
+    // Some servers do not end what the command has started. Its output is not read any more.
     channel.unpipe().close()
     channel.stderr.unpipe()
     givenUp.resolve(undefined)
@@ -114,8 +118,8 @@ export async function startScript(
 }
 
 /**
- * Fails as soon as the signal aborts: a server that does not answer, or has no room for another command, is no reason to
- * wait with a stop. What begins all the same is ended.
+ * Fails as soon as the signal aborts, even while the server does not answer or has no room for another command. A command
+ * that still starts after that is ended.
  */
 export async function unlessStopped(
   starting: Promise<StartedCommand<FollowedProcess>>,
@@ -132,13 +136,19 @@ interface OwnParts {
   _client: { _protocol: { signal(channel: number, name: string): void } }
 }
 
-/** Not every server hears it. The library itself sends none once the input has ended, which servers do not mind. */
+/**
+ * Not every server heeds a signal over the channel. `ssh2` itself sends none once the input has ended, which servers do not
+ * mind.
+ */
 function signalTo(channel: ClientChannel, name: 'TERM' | 'KILL'): void {
   const { outgoing, _client } = channel as unknown as OwnParts
   if (outgoing.state === 'eof') _client._protocol.signal(outgoing.id, name)
 }
 
-/** Waits for whoever reads it, since the command has begun before anybody knows of it. */
+/**
+ * What the script itself prints, without the greeting before it. Keeps everything until somebody reads it, since the script
+ * begins before its caller knows of it.
+ */
 class TextOutput extends Transform {
   bytesRead = 0
   /** Settles only when it ends before the script has begun, with what was said instead. */
@@ -146,9 +156,9 @@ class TextOutput extends Transform {
   readonly #onBegin: (leader: string) => void
   readonly #endUnbegun: (words: string) => void
   #greeting: Buffer | undefined = Buffer.alloc(0)
-  /** What is printed behind the script. */
+  /** The mark that is printed after the script. */
   #end = ''
-  /** May be the beginning of that. */
+  /** The latest bytes, which may be the beginning of that mark. */
   #held = Buffer.alloc(0)
   #isOver = false
 
@@ -172,7 +182,7 @@ class TextOutput extends Transform {
     done(null, this.#isOver ? null : this.#held)
   }
 
-  /** Answers what stands behind it, if that has come. */
+  /** Answers what stands behind the greeting, once that has ended. */
   #readGreeting(before: Buffer, piece: Buffer): Buffer | undefined {
     this.#greeting = Buffer.concat([before.subarray(-MOST_GREETING), piece])
     const found = this.#greeting.toString('latin1').match(STARTED)
@@ -214,7 +224,7 @@ function followExit(channel: ClientChannel, child: RemoteProcess): Promise<void>
 }
 
 /**
- * Ends all that it has started: its own group, and whatever carries its mark. To close the channel would end nothing.
+ * Ends all that a script has started: its own group, and whatever carries its mark. Closing the channel would end nothing.
  */
 async function endScript(server: Server, leader: string, mark: string, grace: number): Promise<void> {
   const channel = await server.startAtOnce(SHELL)

@@ -6,21 +6,20 @@ import type { Server } from './server.ts'
 import { startScript } from './start-script.ts'
 
 export interface ServerSystem extends SystemDescription {
-  /** As the user's own shell has them there: a command that is not run by it finds neither nvm nor Homebrew. */
+  /** `PATH` and `LANG` as the user's own shell sets them: without these, commands find neither nvm nor Homebrew. */
   env: Record<string, string>
-  /** With a whole path. */
   shellPath: string
   /** Whether its `grep` knows the expressions that agents write. */
   hasPerlGrep: boolean
 }
 
-/** What a shell reads at its start may wait for an answer that nobody gives. */
+/** How long to wait for the answers: a start file of the shell may itself ask a question that nobody answers. */
 const LIMIT_MS = 5000
-/** Whatever else the user's files print there, these answers are short. */
+/** The answers are short, but the user's own files may print anything at the start of the shell. */
 const MOST_TEXT = 1_000_000
 const SYSTEMS: Record<string, string> = { Darwin: 'macOS' }
 
-/** Last comes what may take its time. */
+/** The user's own shell comes last, since it may take its time to start. */
 const QUESTIONS = `
   echo "system $(uname -s)"
   echo "bash $(command -v bash)"

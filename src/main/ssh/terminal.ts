@@ -27,14 +27,17 @@ export interface TerminalSize {
 
 type State = Pick<SshSessionInfo, 'status' | 'error' | 'code' | 'words'>
 
-/** The programs that were cut off can no longer give back the mouse, the cursor and the keys. */
+/**
+ * Printed when a terminal is connected again: the programs that were cut off can no longer give back the mouse, the cursor
+ * and the keys.
+ */
 const RESET_MODES = `\x1b[!p\x1b>\x1b[?7h${[1, 9, 1000, 1002, 1003, 1004, 1005, 1006, 1015, 1016, 2004, 2026]
   .map((mode) => `\x1b[?${mode}l`)
   .join('')}\r\n`
 
 /**
- * A shell that ends so soon after a key was pressed was told to, in one of many ways: a line out of its history, the "q" of a
- * program that has taken its place.
+ * When a shell ends within this time after a key was pressed, the user has ended it. There are many ways to do so: a line
+ * out of its history, the "q" of a program that has taken its place.
  */
 const LEAVING_MS = 5000
 
@@ -71,7 +74,7 @@ export class Terminal {
     return this.#attempt
   }
 
-  /** With whatever runs in it. */
+  /** Ends the terminal with whatever runs in it. */
   end(): void {
     if (this.#state.status === 'disconnected') return
     this.#ended.abort(new Error('The terminal was closed.'))
@@ -106,7 +109,7 @@ export class Terminal {
     } catch (error) {
       line?.end()
       const { code, words } = error instanceof ConnectionFailure ? error : {}
-      // Somebody has thought better of it, and there is nothing to come back to.
+      // The attempt was cancelled, and there is no earlier output to come back to.
       if (signal.aborted && this.output.isEmpty) this.end()
       else if (!this.#ended.signal.aborted) {
         this.#setState({ status: 'error', error: errorMessage(error), code, words })
@@ -123,13 +126,13 @@ export class Terminal {
     }
     this.#line = line
     this.#channel = channel
-    // It may be another one than the shell was asked for with.
+    // The size may have changed since the shell was asked for.
     this.resize(this.#size)
     let hasLeft = false
     channel.on('data', (data: Buffer) => this.output.print(data))
     channel.stderr.on('data', (data: Buffer) => this.output.print(data))
-    // Some servers offer no terminals, go down, or end a shell in which nobody has typed for long. What has been printed
-    // until then is to be read.
+    // Only a shell that the user has ended closes its terminal. Some servers offer no terminals, go down, or end a shell in
+    // which nobody has typed for long: what was printed until then is to be read.
     channel.on('exit', (status: number | null) => {
       hasLeft = typeof status === 'number' && performance.now() - this.#typedAt < LEAVING_MS
     })
@@ -150,7 +153,8 @@ export class Terminal {
       })
     })
     this.#setState({ status: 'connected' })
-    // The command may begin a program, or lead back into one: whatever is typed behind it goes there.
+    // The folder comes first: `startupCommand` may begin a program, or lead back into one, and whatever is typed after it
+    // goes there.
     if (defaultDirectory) channel.write(`cd ${quoteFolder(defaultDirectory)}\n`)
     if (startupCommand) channel.write(`${startupCommand}\n`)
     for (const typed of this.#typedAhead.splice(0)) channel.write(typed)
@@ -173,8 +177,8 @@ async function openShell(line: Line, size: TerminalSize): Promise<ClientChannel>
   const { LANG } = process.env
   const { _protocol: protocol } = line.client as unknown as OwnParts
   const { pty } = protocol
-  // Without a language, many servers take every letter beyond English for two or three. Its client would give the channel up
-  // when a server accepts no such wish, and some have no second one.
+  // Without `LANG`, many servers take every letter beyond English for two or three. With its own option for it, `ssh2` gives
+  // up the channel when the server refuses the variable, and some servers have no second channel.
   protocol.pty = (channel, ...wishes) => {
     pty.call(protocol, channel, ...wishes)
     if (LANG) protocol.env(channel, 'LANG', LANG, false)

@@ -8,7 +8,7 @@ import { startScriptedSshServer } from '#tests/peers/ssh-server/scripted-ssh-ser
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 
-/** The server and its machine are those of Linux. */
+/** The SSH servers of these tests run on this machine, and need Linux or macOS. */
 const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let server: SshServer
@@ -16,7 +16,7 @@ let app: Application
 /** What the terminal has printed, and how much in all. */
 let printed: Buffer
 let position: number
-/** What arrives before the answer about what was printed until then. */
+/** Output that arrives before `watchTerminal` has answered. */
 let early: TerminalOutput[] | undefined
 let isDrawing = true
 let statuses: SshSessionInfo['status'][] = []
@@ -95,7 +95,7 @@ test('one that prints more than is drawn waits, and stops at once', async () => 
   type('\x03')
   type('echo "stoppe"d\n')
   await expect.poll(text).toContain('stopped')
-  // What was on its way in the buffers of both sides.
+  // Only what was in the buffers of both sides may still arrive.
   expect(printed.length - length).toBeLessThan(8 * 1024 * 1024)
 })
 
@@ -108,7 +108,7 @@ test('a lost line is told, and connected again the terminal goes on below; `exit
   const [lost] = await app.invoke('SshService.listSessions')
   expect(lost).toMatchObject({ status: 'error', code: 'CONNECTION_LOST' })
 
-  // What is typed there belongs to the first machine.
+  // A terminal cannot be connected to another machine: what is typed in it belongs to the first one.
   const lead = (port: number) => app.invoke('SshService.updateConnection', { id: 'box', port })
   await lead(9)
   expect(await connect()).toMatchObject({ code: 'LEADS_ELSEWHERE' })
@@ -117,14 +117,14 @@ test('a lost line is told, and connected again the terminal goes on below; `exit
 
   app.send('SshService.resizeTerminal', { sessionId: 'one', cols: 91, rows: 33 })
   const connecting = connect()
-  // The shell is on its way, and gets it first.
+  // The shell is still on its way. What is typed meanwhile comes before everything else.
   type('echo "afte"r; stty size\n')
   expect(await connecting).toEqual({ success: true })
   await expect.poll(text).toMatch(/before[\s\S]*after\r\n33 91/)
   await watch()
   expect(text()).toMatch(/before[\s\S]*after/)
 
-  // It ends the shell when nobody types for so many seconds.
+  // `TMOUT` ends the shell when nobody types for so many seconds.
   type('TMOUT=6\n')
   await expect.poll(() => statuses).toEqual(['error', 'connecting', 'connected', 'error'])
   expect(await connect()).toEqual({ success: true })

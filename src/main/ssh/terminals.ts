@@ -16,7 +16,7 @@ export function createTerminals({ channel }: Host, lines: Lines, list: Connectio
         await lines.expectAddress({ connectionId, address: terminal.info.address })
         const connection = await lines.find(connectionId)
         const line = await lines.open(connectionId, signal)
-        // Only the list shows it, and a terminal is worth more than that.
+        // Only the list of connections shows the last use, so a terminal opens even when it cannot be noted.
         list.noteUse(connectionId).catch((error) => console.error('[SSH Config]', error))
         return { line, connection }
       },

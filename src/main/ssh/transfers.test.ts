@@ -19,7 +19,7 @@ import type { SshUploadEvent } from '#shared/services/ssh.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 
-/** The server and its machine are those of Linux. */
+/** The SSH servers of these tests run on this machine, and need Linux or macOS. */
 const test = testAnywhere.runIf(process.platform !== 'win32')
 
 const SIZE = 200_000_000
@@ -43,7 +43,7 @@ const upload = (name: string, replaces?: boolean) => {
   const request = { taskId: name, connectionId, localPath: here(name), remoteDir: '~/app' }
   return app.invoke('SshService.startUpload', { ...request, ...(replaces && { replaces }) })
 }
-/** What is there once the server is asked for something again: with that goes what a lost line has left. */
+/** The names in the folder after one more request, which also removes what a lost line has left. */
 const listAfterwards = async () => {
   await app.invoke('SshService.realPath', { connectionId, path: '~' })
   return (await readdir(there())).sort()
@@ -51,7 +51,7 @@ const listAfterwards = async () => {
 const stages = () => [...new Set(events.map(({ stage }) => stage))]
 
 test('a file is uploaded, over another one only when that is wanted, and then keeps its permissions', async () => {
-  // An upload that ended with its machine, and one of another machine.
+  // Drafts: an old one, of an upload that ended with its machine, and a new one, of another machine.
   const [left, other] = ['.zenthari-0123456789ab', '.zenthari-ba9876543210']
   await Promise.all([left, other].map((name) => writeFile(there(name), 'half')))
   await utimes(there(left), 1, 1)
@@ -77,7 +77,7 @@ test.each([
     'canceled',
     async () => {
       server.endLatest('STOP')
-      // What it has said before is still on its way.
+      // What the server has sent before it was stopped may still be on its way.
       await sleep(500)
       const begun = performance.now()
       await cancelBig()
@@ -122,11 +122,11 @@ test('a folder arrives with all that is in it, and joins one of its name only wh
   expect(await readlink(there("it's 中文/link"))).toBe('运行.sh')
   expect((await stat(there("it's 中文/运行.sh"))).mode & 0o777).toBe(0o755)
 
-  // It is one of its own here, and leads somewhere there.
+  // `settings` is a file of its own here, but a link on the server.
   await writeFile(here("it's 中文/settings"), 'new')
   await symlink('../settings', there("it's 中文/settings"))
   await writeFile(there('settings'), 'old')
-  // What it leads to is sent as well, and is newer.
+  // The file to which this link leads is sent as well, and is newer.
   for (const at of [here, there]) await mkdir(at("it's 中文/copies"))
   await writeFile(here("it's 中文/copies/运行.sh"), 'stale')
   await symlink('../运行.sh', there("it's 中文/copies/运行.sh"))
@@ -242,7 +242,7 @@ testAnywhere.runIf(process.getuid?.())(
 test('a folder is packed beside itself, and a public key joins the others', async () => {
   await mkdir(there('-rf'), { recursive: true })
   await writeFile(there('-rf/a'), '')
-  // As packages that need each other have them.
+  // A link to a folder above, as packages that need each other have them.
   await symlink('..', there('-rf/link'))
   const answer = await app.invoke('SshService.zipDir', { connectionId, path: '~/app/-rf' })
   if (answer.error !== undefined) throw new Error(answer.error)

@@ -12,7 +12,7 @@ import { readFile } from './read-file.ts'
 import { runScript } from './run-script.ts'
 import { expectSharedFolders } from './shared-folders.ts'
 
-/** Beside its place and then into it: a lost line leaves the old file, or none. */
+/** The file arrives beside its place and then moves into it: a lost line leaves the old file, or none. */
 export async function downloadFile(
   lines: Lines,
   { connectionId, remotePath, localPath }: OnServer & { remotePath: string; localPath: string },
@@ -24,7 +24,7 @@ export async function downloadFile(
   try {
     const disk = await transfer.disk()
     const file = await disk.find(remotePath)
-    // What only its owner may read there is no business of others here.
+    // What only its owner may read on the server stays private here.
     const { mode } = await disk.stat(file)
     await mkdir(dirname(target), { recursive: true })
     const content = readFile(disk, file, { isWhole: true })
@@ -42,7 +42,7 @@ export async function downloadFile(
 
 const NO_ZIP = 'Remote zip not found. Please install zip (e.g. sudo apt-get install zip / yum install zip).'
 
-/** The program says nothing of the folders that it leaves out, and of a file not its name. */
+/** Finds what this user may not read: `zip` says nothing of the folders that it leaves out, and does not name the files. */
 const LIST_CLOSED = (folder: string) =>
   `find ${quoteForShell(folder)} -exec sh -c 'for path; do [ -r "$path" ] || [ -L "$path" ] || echo "$path"; done' sh {} + 2>/dev/null | head -n 5`
 
@@ -91,7 +91,7 @@ export async function installPublicKey(
   const key = publicKey.trim()
   if (!key) throw new Error('Public key is empty')
   if (!/^[a-z][\w@.-]+ [\w+/=]+( .*)?$/.test(key)) throw new Error('This is no public key.')
-  // Behind a last line without its end, both keys would stop working.
+  // If the last line of `authorized_keys` has no end yet, the new key would join it, and both keys would stop working.
   await runScript(
     lines.server(connectionId),
     `umask 077

@@ -1,4 +1,4 @@
-/** What a server does with a folder that has arrived there in pieces. */
+/** The scripts with which a server unpacks a folder that was uploaded, and puts it in its place. */
 import { posix } from 'node:path'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { PackedFolder } from './pack-folder.ts'
@@ -12,18 +12,18 @@ export const CHECK_UNZIP = `command -v unzip >/dev/null || { echo ${quoteForShel
 export const DISK_FULL = 50
 
 interface Arrived {
-  /** Of its own, for all the others. */
+  /** The upload's own folder, in which all the other paths lie. */
   folder: string
   archive: string
-  /** The files that came by themselves lie here, with their numbers for names. */
+  /** Holds the files that were sent apart from the archive, with numbers for names. */
   apart: string
   draft: string
 }
 
 /**
- * The names are taken as they are, letter by letter, where the program can do that: it would else write those that the
- * server's language does not have in another way. Of what it leaves out it only warns. The server itself may put more there,
- * as some do beside new pictures.
+ * With these options, `unzip` takes the names letter by letter: it would else change letters that the server's language does
+ * not have. It only warns of what it leaves out, so the entries are counted. There may be more than were sent: some servers
+ * add files of their own, as beside new pictures.
  */
 export function unpack({ archive, apart, draft, ...place }: Arrived, packed: PackedFolder): string {
   const folder = quoteForShell(draft)
@@ -43,7 +43,10 @@ export function unpack({ archive, apart, draft, ...place }: Arrived, packed: Pac
     exit 1`
 }
 
-/** What would stop the merging half-way, and leave a folder that is neither the old one nor the new one. */
+/**
+ * Looks for what would stop the merging half-way, and ends the script before anything is replaced. Else the folder would be
+ * neither the old one nor the new one.
+ */
 const findInTheWay = (from: string, to: string) => `
     standing=$(cd ${from} && find . -exec sh -c 'for path; do
       place=$0/\${path#./}
@@ -57,8 +60,9 @@ const findInTheWay = (from: string, to: string) => `
     [ -z "$standing" ] || { printf 'Nothing was replaced. These are in the way, or their folder is closed to you:\\n%s\\n' "$standing" >&2; exit 1; }`
 
 /**
- * What links lead to is written where it is, before all else: where it was sent itself, that counts. And on Windows Git has for
- * each link a text that says where it leads, which must not get into the file there.
+ * Where the server has a link to a file, the new content is written into that file. This comes before all else: if that file
+ * was sent as well, its own content counts. On Windows, Git keeps each link as a text that says where it leads, which must
+ * not get into the file.
  */
 const writeBehindLinks = (from: string, to: string) => `
     (cd ${from} && find . -type f -exec sh -c 'for name; do
@@ -70,8 +74,8 @@ const writeBehindLinks = (from: string, to: string) => `
     done' ${to} {} +; rm -f "$copies") 2>/dev/null`
 
 /**
- * What is replaced keeps its owner, group, rights and access list: the new content goes into copies, which have all that where
- * the old file is the user's own. Others are written where they are. Whatever fails in this comes as it was sent.
+ * Replaced files keep their owner, group, rights and access list. Where the old file is the user's own, the new content goes
+ * into a copy of it, which has them all; files of others are overwritten. Where this fails, a file comes as it was sent.
  */
 const keepRights = (copies: string) => `
     user=$(id -u); copies=${copies}; export user copies
@@ -92,8 +96,8 @@ const keepRights = (copies: string) => `
     }`
 
 /**
- * All at once, or into the folder that is there: file by file, each of them whole, while whatever it has beyond this one
- * stays, and the rights of its folders.
+ * Moves the folder to its place all at once, or merges it into the one that is there: file by file, each of them whole. What
+ * only the old folder has stays, and so do the rights of its folders.
  */
 export function putInPlace(
   { folder, draft }: Arrived,
@@ -107,7 +111,8 @@ export function putInPlace(
     mode: mode.toString(8),
     isOld: `old${index}`,
   }))
-  // From the inside out: behind a closed folder nothing can be changed any more. Some disks know no rights at all.
+  // Rights are set from the inside out: behind a closed folder nothing can be changed any more. Some disks know no rights at
+  // all.
   return `
     trap '' HUP PIPE
     ${noteScript(folder)}
@@ -132,10 +137,10 @@ export function putInPlace(
     :`
 }
 
-/** After a lost line it goes on alone. */
+/** Notes the number of the script's process, since it goes on alone after a lost line and `clear` waits for it. */
 const noteScript = (folder: string) => `echo $$ >${quoteForShell(posix.join(folder, 'script'))}`
 
-/** Ten minutes. By then its number may be that of another program. */
+/** Ten minutes. By then the noted number may be that of another program. */
 const MOST_LOOKS = 3000
 
 /** Removes what the upload has left, once nobody works with it any more. */

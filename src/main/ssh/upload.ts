@@ -6,14 +6,14 @@ export type Stage = SshUploadEvent['stage']
 
 /** A file or a folder on its way. */
 export interface Upload {
-  /** For all but the content. */
+  /** Takes all requests except those that send the content. */
   server: Server
-  /** Of the line that takes the content. */
+  /** The server's files over the separate line that takes the content. */
   disk(): Promise<Disk>
   localPath: string
   target: string
   isNew: boolean
   signal: AbortSignal
-  /** Answers the function that tells how much more of this stage is done. */
+  /** Begins a stage of the upload, and answers a function to report how much more of it is done. */
   begin(stage: Stage, total?: number): (more: number, total?: number) => void
 }

@@ -29,11 +29,11 @@ interface UploadRequest extends OnServer {
 }
 
 const PROGRESS_MS = 200
-/** For what is still on its way when an upload is cancelled. */
+/** How long answers that are still on their way are waited for when an upload is cancelled. */
 const LONGEST_ANSWER_MS = 2000
-/** What is under way changes all the time. */
+/** A draft that has not changed for this long was left behind, since a file changes all the time while it is uploaded. */
 const OLD_MINUTES = 10
-/** A folder on its way changes only now and then. */
+/** The same for folders, which change only now and then while they are uploaded. */
 const OLD_FOLDER_MINUTES = 24 * 60
 
 export function createUploads({ channel }: Host, lines: Lines) {
@@ -47,7 +47,7 @@ export function createUploads({ channel }: Host, lines: Lines) {
 
   return {
     cancelUpload: ({ taskId }: { taskId: string }) => cancel(taskId),
-    /** Of one connection, or of all. */
+    /** Cancels the uploads of one connection, or all. */
     cancelAll(connectionId?: string): Promise<unknown> {
       const ended = [...tasks].filter(([, task]) => !connectionId || task.connectionId === connectionId)
       return Promise.all(ended.map(([taskId]) => cancel(taskId)))
@@ -110,7 +110,7 @@ export function createUploads({ channel }: Host, lines: Lines) {
   }
 }
 
-/** Whoever was cut off by the end of this application or its machine could not remove what was there of the file. */
+/** Removes drafts of earlier uploads that were cut off by the end of this application or its machine. */
 async function removeOldDrafts(server: Server, folder: string): Promise<void> {
   const isOld = `-name '${DRAFT_PREFIX}????????????' -type f -mmin +${OLD_MINUTES}`
   const shared = quoteForShell(posix.join(folder, FOLDERS_UNDER_WAY))

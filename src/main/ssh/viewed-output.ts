@@ -13,7 +13,7 @@ export class ViewedOutput {
   readonly #send: (output: TerminalOutput) => void
   readonly #findChannel: () => ClientChannel | undefined
   #isWatched = false
-  /** By their place in all that was printed. */
+  /** The positions up to which output was sent and drawn, in all that was printed. */
   #sent = 0
   #drawn = 0
   #unsent: Buffer[] = []
@@ -57,7 +57,7 @@ export class ViewedOutput {
     this.#kept.add(data)
     if (!this.#isWatched) return
     this.#unsent.push(data)
-    // The first letter goes at once: it is what the user has typed.
+    // Output after a pause goes at once: mostly it is the letter that the user has typed.
     if (!this.#timer) this.flush()
     if (this.#kept.end - this.#drawn > MOST_UNDRAWN) this.#findChannel()?.pause()
   }

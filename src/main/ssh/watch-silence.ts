@@ -3,9 +3,11 @@ import type { Client } from 'ssh2'
 
 /** How often to look whether the line still answers. */
 const TICK_MS = 5000
-/** Silence of this length means something where an answer is due, and then the server gets as long again. */
+/** When an answer has been missing for this long, the server gets a test request, and as much time again. */
 const SILENCE_MS = 15_000
-/** Somebody sits there and waits; and after a sleep the line is almost always gone. */
+/**
+ * A shorter wait, for when somebody needs the line now. It also holds after a sleep, when the line is almost always gone.
+ */
 const IMPATIENCE_MS = 5000
 
 /** Gives up a line over which nothing comes any more: a network that was left, or a machine that has slept, tells nobody. */
@@ -34,7 +36,7 @@ export function watchSilence(
     asked ??= { until: 0, answered: Promise.withResolvers() }
     asked.until = Date.now() + patience
     try {
-      // Every server answers this, if only by saying no.
+      // Every server answers a request to end a forwarding, if only by saying no.
       client.unforwardIn('127.0.0.1', 0, () => undefined)
     } catch (error) {
       lose(error as Error)

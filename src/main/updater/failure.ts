@@ -1,5 +1,5 @@
 import type { UpdateFailureCode } from '#shared/services/updater.ts'
 
-/** One of which the page has more to say than these words. */
+/** A failure that the page explains by its code, with more than this message. */
 export const failure = (code: UpdateFailureCode, message: string): Error =>
   Object.assign(new Error(message), { code })

@@ -12,7 +12,7 @@ import { readReleaseNotes, readScalar } from './release-text.ts'
 export interface Feed {
   /** Ends with a slash. */
   address: URL
-  /** Of a developer, who tries the whole road. */
+  /** Whether it is the feed of a developer, who tries out a whole update. */
   isForDevelopment: boolean
 }
 
@@ -28,7 +28,7 @@ export interface Release {
 
 const LARGEST_DESCRIPTION = 1024 * 1024
 
-/** Answers nothing while there is no server. `npm run test-update` writes the file that takes its place. */
+/** Answers nothing while there is no update server. `npm run test-update` writes a file that names one for a test. */
 export async function findFeed(): Promise<Feed | undefined> {
   const own = await readFile(join(APPLICATION, 'dev-app-update.yml'), 'utf8').catch(unlessMissing)
   const address = own === null ? UPDATE_SERVER && UPDATE_SERVER + UPDATE_FOLDER : readScalar(own, 'url')
@@ -51,7 +51,7 @@ export async function readLatest({ address }: Feed): Promise<Release | undefined
 
 export function parseRelease(text: string, feed: URL): Release {
   const version = readScalar(text, 'version') ?? ''
-  // It becomes part of a file's name.
+  // The version becomes part of a file's name.
   if (!/^\d+\.\d+\.\d+[\w.+-]*$/.test(version)) throw failure('UNSAFE', 'latest.yml names no version.')
   const name = readScalar(text, 'path')
   if (name !== setupName(version))

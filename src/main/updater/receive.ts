@@ -4,7 +4,7 @@ import { describeFailure } from '../http/failure.ts'
 import { send } from '../http/send.ts'
 import { failure } from './failure.ts'
 
-/** A computer that slept, or lost its network, would otherwise wait for ever. */
+/** Without this limit, a computer that slept or lost its network would wait for ever. */
 const LONGEST_SILENCE_MS = 30_000
 
 /** One file of a server, piece by piece as it arrives; nothing when the server has no such file. */
@@ -26,18 +26,20 @@ export async function receive(
   const { statusCode, body } = await send({ ...request, useSystemProxy: true }, limits).catch((error) => {
     throw explain(error)
   })
-  // What is thrown away ends with a failure of its own, which nobody waits for.
+  // A body that is thrown away ends with a failure, which nobody else listens for.
   body.on('error', () => undefined)
   if (statusCode === 200) return piecesOf(body, explain)
   body.destroy()
   if (statusCode === 404) return undefined
-  // Whoever can lead elsewhere from there need not be who publishes the releases.
+  // Redirects are refused: whoever can set one up need not be the one who publishes the releases.
   if (statusCode >= 300 && statusCode < 400)
     throw failure('UNSAFE', 'The server points to another address. Nothing is installed from there.')
   throw failure('UNREACHABLE', `The server answered with status ${statusCode}.`)
 }
 
-/** What goes wrong with a piece where it is used, on a full disk for example, is not explained as the server's fault. */
+/**
+ * Passes the pieces on. Only a failure of the server is explained as such, not one where a piece is used, as on a full disk.
+ */
 async function* piecesOf(body: Readable, explain: (error: unknown) => Error): AsyncGenerator<Buffer> {
   try {
     yield* body

@@ -1,6 +1,6 @@
 /** Reads the few lines of `latest.yml` that matter, in each form in which YAML lets its writers put them. */
 
-/** The first value of that name, also within the list of files. */
+/** The first value with this name, also within the list of files. */
 export function readScalar(text: string, name: string): string | undefined {
   const value = text.match(new RegExp(`^[ -]*${name}:[ \\t]+(.+)$`, 'm'))?.[1]
   return value === undefined ? undefined : unquote(value.trimEnd())
@@ -17,7 +17,7 @@ function unquote(value: string): string {
   return /^'.*'$/.test(value) ? value.slice(1, -1).replaceAll("''", "'") : value
 }
 
-/** As plain text; they may be written with markup, on one line or as a block of indented ones. */
+/** Answers the notes as plain text. In the file they may have markup, and stand on one line or in an indented block. */
 export function readReleaseNotes(text: string): string {
   const block = text.match(
     /^releaseNotes:[ \t]*[|>][+-]?[ \t]*\r?\n((?:[ \t]+.*(?:\r?\n|$)|[ \t]*\r?\n)*)/m,

@@ -16,12 +16,12 @@ import { receive } from './receive.ts'
 
 const FOLDER = join(getAppDirectory(), 'zenthari-updater')
 
-/** A set-up that is refused, by a virus scanner for example, ends at once. */
+/** How long the set-up is watched after its start: one that is refused, by a virus scanner for example, ends at once. */
 const FIRST_MOMENT_MS = 600
 
-/** What is left there was installed, or broke off. */
+/** Deletes set-ups of earlier updates. They were installed, or their download broke off. */
 export async function removeOldSetups(): Promise<void> {
-  // On Windows the set-up may still be showing its last page; it goes at the next start.
+  // On Windows the set-up may still be showing its last page; it is then deleted at the next start.
   await rm(FOLDER, { recursive: true, force: true }).catch((error) =>
     console.warn('[Updater] An old set-up is still there:', error),
   )
@@ -43,7 +43,7 @@ export async function downloadSetup(release: Release, tell: (percent: number) =>
     await renameOnceFree(unfinished, path)
     return path
   } catch (error) {
-    // On a full disk it would go on taking room.
+    // The unfinished file is deleted, since it would go on taking room on a full disk.
     await rm(unfinished, { force: true })
     throw error
   }
@@ -84,9 +84,9 @@ async function renameOnceFree(path: string, target: string): Promise<void> {
   }
 }
 
-/** Answers once it runs, and then goes on without this process. */
+/** Answers once the set-up runs. It then goes on without this process. */
 export async function startSetup(path: string, release: Release): Promise<void> {
-  // It may have lain there for hours.
+  // The set-up is checked once more, since it may have lain there for hours.
   if (!(await isAsPublished(path, release)))
     throw failure('NOT_STARTED', 'The downloaded set-up was changed or removed.')
   const setup = spawnSetup(path)
@@ -101,7 +101,7 @@ export async function startSetup(path: string, release: Release): Promise<void> 
 
 function spawnSetup(path: string): ChildProcess {
   try {
-    // Windows may end what a process has started together with it.
+    // Windows may end child processes together with their parent, unless they are `detached`.
     return spawn(path, ['/UPDATE'], { detached: true, stdio: 'ignore', cwd: FOLDER })
   } catch (error) {
     // What Windows takes for no program, or for a harmful one, fails at once instead of by an event.

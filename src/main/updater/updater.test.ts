@@ -121,7 +121,7 @@ test('the set-up has the application end before it takes its place', async () =>
   expect(await run('--look')).toBe(3)
   expect(app.process.exitCode).toBeNull()
   expect(await run()).toBe(0)
-  // On a busy machine it ends itself before its files are done, which is no exit by a code of 0.
+  // On a busy machine the application ends itself before its files are done, and then without the code 0.
   await expect.poll(() => app.process.exitCode ?? app.process.signalCode).not.toBeNull()
   expect(await run('--look')).toBe(0)
 })

@@ -20,7 +20,7 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
   let downloading: Promise<Done | Failed> | undefined
   let percent = 0
   let downloaded: { path: string; release: Release } | undefined
-  /** Where things stand, for a page that comes later. */
+  /** Emits the latest event once more, for a page that comes later. */
   let repeat: (() => void) | undefined
 
   const announce = (emit: () => void) => {
@@ -53,7 +53,7 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       tellProgress()
     }
     try {
-      // What a check found hours ago may have been replaced since.
+      // Checks again, since the release that was found hours ago may have been replaced.
       const { available, isInstallable } = await check()
       if (!latest || !available) throw failure('OUTDATED', 'There is no newer version any more.')
       if (!isInstallable) throw new Error('Only an installed Zenthari can install a new version.')
@@ -68,7 +68,7 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
     }
   }
 
-  /** Tells the page as well, which shows it where the download was shown. */
+  /** Answers the failure, and also tells the page, which shows it where the download was shown. */
   const fail = (event: string, what: string, error: unknown): Failed => {
     const failed = answerOf(error)
     console.error('[Updater]', what, error)
@@ -93,7 +93,8 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       downloading ??= download().finally(() => {
         downloading = undefined
       })
-      // Also whoever has closed the notice, and asks once more, sees how far it is.
+      // The progress is told at each call: a user who has closed the notice and asks once more also sees how far the
+      // download is.
       tellProgress()
       return downloading
     },
@@ -108,7 +109,7 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       } catch (error) {
         return failInstalling('The set-up could not be started:', error)
       }
-      // The page hears the answer first.
+      // Quits a moment later, so that the page gets the answer first.
       setTimeout(quit)
       return { success: true }
     },
@@ -125,7 +126,7 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       const offer = { currentVersion, newVersion, releaseNotes, isInstallable }
       announce(() => channel.emit('Updater.updateAvailable', offer))
     } catch (error) {
-      // Nobody has asked, and a start without a network is no news.
+      // Only logged: the user has not asked for this check, and a start without a network is no news.
       console.warn('[Updater] The check at the start failed:', error)
       recordCrash('updater_check_failed', { message: describeFailure(error), error })
     }

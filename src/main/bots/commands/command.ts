@@ -14,7 +14,7 @@ export interface CommandContext {
   /** The bot's own, for all of its chats. */
   workingFolder: string
   conversations: Conversations
-  /** Settles once the answer that is under way has stored its last. */
+  /** Ends the answers under way in this conversation. Settles once the page has stored what was written of them. */
   endAnswers(): Promise<void>
 }
 

@@ -19,7 +19,7 @@ const commands: Record<string, (context: CommandContext) => CommandAnswer | Prom
 export function findCommand(text: string): ((context: CommandContext) => Promise<CommandAnswer>) | undefined {
   const candidate = stripAtMention(text.trim())
   if (!candidate.startsWith('/')) return undefined
-  // A line end does not end the word.
+  // Only a blank ends the command's name, not a line end.
   const [word = ''] = candidate.slice(1).split(' ')
   const name = word.toLowerCase()
   const run = Object.hasOwn(commands, name) ? commands[name] : undefined
@@ -30,7 +30,7 @@ export function findCommand(text: string): ((context: CommandContext) => Promise
 const stripAtMention = (text: string): string =>
   text.replace(/^(?:(?:<@[^>]+>|@\S+(?:[ \t]+[^\s/]+){0,2}(?=\s+\/)|@\S+)\s*)+/, '').trim()
 
-/** The conversation keeps the name of its chat, and what its owner has asked there. */
+/** Deletes the chat's messages from its conversation. The title stays, and so does what the bot's owner has asked there. */
 async function beginAnew({ session, conversations, endAnswers }: CommandContext): Promise<string> {
   try {
     await endAnswers()

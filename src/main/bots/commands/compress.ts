@@ -11,7 +11,7 @@ export async function compress({ session, conversations }: CommandContext): Prom
   try {
     const messages = listMessages(session.id)
     if (messages.length < KEPT_MESSAGES) return '消息数量较少，无需压缩。\nToo few messages to compress.'
-    // Nobody there shortens what their bot's owner has before him.
+    // The people of the chat must not shorten what the bot's owner reads.
     const ofChat = new Set(listChatMessages(session.id).map(({ id }) => id))
     const changes = messages.slice(0, -KEPT_MESSAGES).flatMap(({ id, content }) => {
       if (!ofChat.has(id)) return []
@@ -37,7 +37,7 @@ function shorten(content: string): string | undefined {
     if (block.type === 'tool_result' && lengthOf(block.content) > LONGEST_RESULT)
       return { ...block, content: '[Context compressed — stale tool result cleared]' }
     if (block.type !== 'thinking') return block
-    // A provider refuses its own seal around another text.
+    // A provider refuses an encrypted thought whose open text was changed.
     const { encryptedContent, encryptedContentProvider, isHidden, ...open } = block
     return { ...open, thinking: '[Thinking cleared during compression]' }
   })

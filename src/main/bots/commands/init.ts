@@ -16,7 +16,7 @@ const ANSWERS_NOBODY =
 
 export function prepareInit({ workingFolder, bot }: CommandContext): CommandAnswer {
   if (bot?.features?.autoReply === false) return { reply: ANSWERS_NOBODY }
-  // Else anybody could have a file written that says how the agent has to answer all the others.
+  // Files that people of one chat have had written must not become instructions for all chats.
   if (bot?.hasChatFiles && !bot.permissions?.allowWriteOutside) return { reply: FOR_OWNER }
   const path = join(workingFolder, 'AGENTS.md')
   const isThere = existsSync(path)

@@ -1,7 +1,10 @@
 import { listMessages } from '../../db/messages.ts'
 import { showTime } from './status.ts'
 
-/** As the page stores it with each answer, with each summary, and with a question for the answers that were replaced. */
+/**
+ * What the models have used, as the page stores it with each answer and each summary. A question holds the usage of its
+ * answers that were replaced.
+ */
 interface Usage {
   inputTokens?: number
   outputTokens?: number

@@ -49,7 +49,7 @@ export function describeStatus(context: CommandContext): string {
     `  最后活跃: ${showTime(session.updated_at)}`,
     '',
     `📝 AGENTS.md: ${existsSync(join(workingFolder, 'AGENTS.md')) ? '已配置 ✅' : '未初始化（使用 /init 创建）'}`,
-    // Without the name of the bot's owner.
+    // The path of the home folder would tell the name of the bot's owner.
     `📁 工作目录: ${workingFolder.replace(homedir(), '~')}`,
     '',
     `🖥\uFE0F 系统: ${platform()} ${release()}`,

@@ -12,7 +12,7 @@ export interface Answer {
   accessToken?: string
   expireIn?: number
   processQueryKey?: string
-  /** Of a message to single people: who gets it no more today, or this minute. */
+  /** People who get no more messages today, or this minute. */
   flowControlledStaffIdList?: string[]
   invalidStaffIdList?: string[]
   endpoint?: string
@@ -28,15 +28,15 @@ export interface Answer {
   }
 }
 
-/** Such as "Forbidden.AccessDenied.QpsLimitForApi", with more than one status. */
+/** True for codes such as "Forbidden.AccessDenied.QpsLimitForApi", which come with more than one status. */
 const isAskedTooOften = ({ code }: Answer) => code?.includes('Limit') === true
 
-/** It has ended, or another one was given meanwhile. */
+/** The token has expired, or was replaced by a newer one. */
 const BAD_TOKEN = 'InvalidAuthentication'
 
 export const getAddress = () => `${addressOf('DINGTALK_API', 'https://api.dingtalk.com')}/v1.0`
 
-/** Answers where the platform tells its news. */
+/** Answers the address at which the platform tells its news. */
 export async function openConnection(
   clientId: string,
   clientSecret: string,
@@ -45,7 +45,7 @@ export async function openConnection(
   const { endpoint, ticket, message, status } = await askJson<Answer>({
     url: `${getAddress()}/gateway/connections/open`,
     method: 'POST',
-    // It would answer with XML.
+    // Without this header, the platform answers with XML.
     headers: { Accept: 'application/json' },
     json: { clientId, clientSecret, ua: '', subscriptions },
     mayRepeat: true,

@@ -13,16 +13,16 @@ import { countBytes, cutMarkdown, splitText } from '../split-text.ts'
 import { type Answer, createDingTalkApi, getAddress } from './api.ts'
 import { type RobotMessage, readContent, readQuote } from './robot-message.ts'
 
-/** Of the text as JSON, when it is sent to a group. By the other way a little more would fit. */
+/** The limit for a message to a group, whose text is counted as JSON. A webhook would take a little more. */
 const LONGEST_MESSAGE_BYTES = 15_000
 const LONGEST_CARD_BYTES = 18_000
 const CLIENT = new URL('./events-process.ts', import.meta.url)
 /** The variable of the card template that gets the text. */
 const STREAM_KEY = 'content'
 
-/** From the latest message of a chat. */
+/** What the latest message of a chat has told about it. */
 interface Chat {
-  /** With whom it is, unless it is a group: the platform finds that chat only by him. */
+  /** The other person, unless the chat is a group: the platform finds such a chat only by the person's id. */
   person: string | undefined
   webhook?: { url: string; until: number } | undefined
 }
@@ -32,10 +32,13 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
   const { appKey = '', appSecret = '', cardTemplateId } = config
   const { token, call } = createDingTalkApi(appKey, appSecret)
   const chats = new Map<string, Chat>()
-  /** It lets cards be made, and not be written to: each of them would stay as it began. */
+  /**
+   * False once the platform has refused to write into a card, as without the right for it: each new card would stay as it
+   * began.
+   */
   let hasCards = true
 
-  /** After a new start, the conversation still knows it. */
+  /** After a restart of the bot, `chats` is empty, but the stored conversation still knows the person. */
   const findChat = (chatId: string): Chat =>
     chats.get(chatId) ?? { person: findSessionByChat(keyOfChat(id, chatId))?.chat_person ?? undefined }
 
@@ -69,7 +72,7 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
     })
   }
 
-  /** False when it has not taken the message: then there is the other way. */
+  /** False when the webhook has not taken the message, which then goes through the API. */
   const sendByWebhook = async (url: string, content: string): Promise<boolean> => {
     const json = { msgtype: 'text', text: { content } }
     const { status, errcode, errmsg } = await askJson<Answer>({
@@ -91,7 +94,7 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
     const { processQueryKey = '', ...left } = person
       ? await call('sendMessage', 'robot/oToMessages/batchSend', { ...message, userIds: [person] })
       : await call('sendMessage', 'robot/groupMessages/send', { ...message, openConversationId: chatId })
-    // Both are told as a success.
+    // The platform reports a success even when the person does not get the message.
     if (left.flowControlledStaffIdList?.length)
       throw new NotYet('DingTalk sendMessage failed: this person gets too many messages.')
     if (left.invalidStaffIdList?.length)
@@ -126,7 +129,7 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
       const how = { isFull: true, isFinalize: isLast, isError: false }
       return call('streamingUpdate', 'card/streaming', { ...update, ...how }, options)
     }
-    /** Needs no more rights than to make it. */
+    /** Replaces the text of the card, which needs no more rights than to make one. */
     const replace = (content: string) => {
       const cardData = { cardParamMap: { [STREAM_KEY]: content } }
       const how = { cardUpdateOptions: { updateCardDataByKey: true } }
@@ -163,7 +166,8 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear, tellOwner) => {
       const { openConversationIds = [] } = await call('listGroups', 'robot/groups/query', page)
       const groups: PluginGroup[] = []
       for (const id of openConversationIds) {
-        // One after the other: it takes few requests a second. Names need a right of their own.
+        // The groups are looked up one after the other, since the platform takes few requests a second. Their names need a
+        // right of their own.
         const raw = await call('groupInfo', 'im/groups/baseInfos/query', { openConversationId: id }).then(
           ({ result }) => result ?? {},
           () => ({}) as NonNullable<Answer['result']>,

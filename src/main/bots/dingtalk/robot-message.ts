@@ -8,10 +8,10 @@ export interface RobotMessage {
   msgtype?: string
   text?: {
     content?: string
-    /** What it answers. Of a card, the platform tells no words. */
+    /** The message that this one answers. Of a card, the platform tells no words. */
     repliedMsg?: { senderId?: string; content?: { text?: string } }
   }
-  /** Of everything but a plain text. */
+  /** Set for all types of messages except plain texts. */
   content?: {
     downloadCode?: string
     fileName?: string
@@ -28,7 +28,7 @@ export interface RobotMessage {
   senderStaffId?: string
   senderId?: string
   senderNick?: string
-  /** What the `senderId` of the bot's own messages is. */
+  /** The `senderId` of the bot's own messages. */
   chatbotUserId?: string
   sessionWebhook?: string
   sessionWebhookExpiredTime?: number
@@ -36,7 +36,7 @@ export interface RobotMessage {
 
 export function readContent({ msgtype, text, content }: RobotMessage): { text: string; pictures: string[] } {
   const parts = content?.richText ?? []
-  // Files, videos and recordings have such a code, too.
+  // Files, videos and recordings have a `downloadCode`, too.
   const shown = msgtype === 'picture' ? [content] : parts
   const pictures = shown.flatMap((part) => part?.downloadCode ?? [])
   const words = [

@@ -11,7 +11,7 @@ import { createGateway } from './gateway.ts'
 
 /** Where pictures and recordings lie. */
 const MEDIA = ['discordapp.com', 'discordapp.net']
-/** The platform turns away whoever does not name himself in this form. */
+/** Discord turns away clients that do not name themselves in this form. */
 const USER_AGENT = 'DiscordBot (Zenthari, 1.0)'
 const LONGEST_MESSAGE = 2000
 
@@ -25,7 +25,10 @@ interface Message {
   author?: { id: string; username?: string; global_name?: string; bot?: boolean }
   mentions?: { id: string }[]
   attachments?: { url: string; content_type?: string; filename?: string }[]
-  /** What it answers, as far as it still exists. In servers, the platform shows bots no words that are not for them. */
+  /**
+   * The message that this one answers, if it still exists. In servers, the platform shows bots no words that are not for
+   * them.
+   */
   referenced_message?: Message | null
 }
 
@@ -33,7 +36,7 @@ interface Answer {
   id?: string
   name?: string
   message?: string
-  /** Only of a refusal. */
+  /** Set only when Discord refuses a request. */
   code?: number
 }
 
@@ -57,7 +60,7 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
     throw new Error(`Discord ${what} failed: ${reason}`)
   }
   const send = async (chatId: string, json: { content: string; message_reference?: object }) => {
-    // Whatever somebody has the agent write, it calls no whole server.
+    // An answer never calls everybody on the server, whatever somebody has the agent write.
     const quietly = { ...json, allowed_mentions: { parse: ['users'] } }
     const { id = '' } = await call('sendMessage', `channels/${encodeURIComponent(chatId)}/messages`, quietly)
     return { messageId: id }
@@ -72,7 +75,7 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
   }
 
   const hearMessage = ({ id, channel_id, guild_id, author, mentions, ...message }: Message) => {
-    // Two bots would go on for ever; its own messages come back, too.
+    // Two bots would answer each other for ever. The bot's own messages come back, too.
     if (!author || author.bot || author.id === ownId) return
     if (guild_id && !mentions?.some((mentioned) => mentioned.id === ownId)) return
     const head = { chatId: channel_id, messageId: id, senderId: author.id }

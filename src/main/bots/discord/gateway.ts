@@ -7,7 +7,7 @@ import { type OpenSocket, openSocket } from '../socket.ts'
 /** Messages in servers and direct ones. What mentions the bot, it can read without asking the platform for more. */
 const INTENTS = (1 << 9) | (1 << 12)
 
-/** After these a further attempt would only be refused again, and in the end cost the bot its token. */
+/** After these codes, another attempt would only be refused again, and in the end cost the bot its token. */
 const FINAL_CODES: Record<number, string> = {
   4004: 'Discord does not accept the bot token any more.',
   4010: 'Discord refuses the connection: invalid shard.',
@@ -16,14 +16,14 @@ const FINAL_CODES: Record<number, string> = {
   4013: 'Discord refuses the connection: invalid intents.',
   4014: 'Discord refuses the connection: the bot lacks an intent in the developer portal.',
 }
-/** From its opening to the first word that the bot is signed in. */
+/** From the opening of the connection until Discord says that the bot is signed in. */
 const LONGEST_SIGN_IN_MS = 20_000
-/** After these there is nothing to go on with. */
+/** Codes that end a session, which cannot be resumed then. */
 const SESSION_LOST = [4007, 4009]
 
 interface Frame {
   op: number
-  /** Of an event. */
+  /** The name of an event. */
   t?: string
   s?: number | null
   d?: unknown
@@ -32,7 +32,7 @@ interface Frame {
 interface Session {
   id: string
   address: string
-  /** The last event that has arrived. */
+  /** The number of the last event that has arrived. */
   sequence: number | null
 }
 
@@ -50,7 +50,8 @@ export function createGateway(
     let heartbeats: AbortController | undefined
 
     const beat = async (socket: OpenSocket, interval: number, stopped: AbortSignal) => {
-      // Not all bots at once after the platform has restarted.
+      // The first heartbeat comes after a random time, so that not all bots send theirs at once after the platform has
+      // restarted.
       let wait = interval * Math.random()
       while (await sleep(wait, true, { signal: stopped }).catch(() => false)) {
         if (!isAcknowledged) return socket.end()
@@ -95,7 +96,7 @@ export function createGateway(
       openSocket(`${place}${query}`, signal, (frame, socket) => hear(frame as Frame, socket))
     const socket = await open(session?.address ?? address).catch((error) => {
       if (!session || session.address === address) throw error
-      // The one for going on may be gone, and the usual one knows the session as well.
+      // The session's own address may be gone, and the usual one knows the session as well.
       session.address = address
       return open(address)
     })

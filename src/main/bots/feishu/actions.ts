@@ -10,13 +10,13 @@ import { loadSource } from './load-source.ts'
 type Actions = Pick<PluginHost, Extract<keyof PluginHost, `${string}Feishu${string}`>>
 type Serving = Pick<Served<'PluginHost'>, keyof Actions>
 
-/** In its chat's order, and only as long as it is wanted. */
+/** Sends in the order of the chat, unless the request is cancelled before. */
 type Deliver = (
   chatId: string,
   send: () => Promise<{ messageId: string }>,
 ) => Promise<{ ok: true; messageId: string }>
 
-/** Everything else is a plain stream of bytes there. */
+/** Feishu's types for files by their extension. Everything else is a plain stream of bytes there. */
 const FILE_TYPES: Record<string, string> = {
   opus: 'opus',
   mp4: 'mp4',
@@ -29,11 +29,14 @@ const FILE_TYPES: Record<string, string> = {
   pptx: 'ppt',
 }
 
-/** For a file to come from its server, which may be that of whoever wants it sent, and for its turn on the platform. */
+/**
+ * How long a request from a chat waits for the file and for its turn on the platform. The file's server may belong to
+ * whoever wants the file sent.
+ */
 const LONGEST_FOR_CHAT_MS = 60_000
 
 export function createFeishuActions(manager: BotManager): Serving {
-  /** Whatever goes wrong is answered. */
+  /** Runs an action with the bot's API. Failures are answered and not thrown. */
   const withBot =
     <Args extends { pluginId: string }, Answer>(
       act: (api: FeishuApi, args: Args, deliver: Deliver, wanted: AbortSignal) => Promise<Answer>,
@@ -58,7 +61,7 @@ export function createFeishuActions(manager: BotManager): Serving {
         return { error: errorMessage(error) }
       }
     }
-  /** The platform's data as they are. */
+  /** Like `withBot`, for actions that answer with the platform's own data. */
   const withData = <Args extends { pluginId: string }>(
     ask: (api: FeishuApi, args: Args) => Promise<unknown>,
   ) => withBot(async (api, args: Args) => ({ ok: true as const, data: await ask(api, args) }))

@@ -1,12 +1,14 @@
-/** The calls of the platform's open interface that bots make. What a call is named here stands in its failure. */
+/**
+ * The requests that bots make to the platform's open interface. Each has a name, which appears in the error when it fails.
+ */
 import { NotYet, OwnerNeeded } from '../failures.ts'
 import { addressOf, ask, askJson, type PlatformRequest } from '../request.ts'
 import { createToken } from '../token.ts'
 import { createTableCalls } from './tables.ts'
 
-/** Of a token that the platform does not know any more. */
+/** Codes for a token that the platform does not know any more. */
 const BAD_TOKEN = [99991661, 99991663, 99991664, 99991668, 99991677]
-/** It is asked too often. */
+/** Codes for too many requests. */
 const TOO_MANY = [99991400, 11232, 11233, 11247, 230020]
 
 interface Answer {
@@ -19,7 +21,7 @@ interface Answer {
   bot?: { open_id?: string; app_name?: string }
 }
 
-/** The platform has said no: nothing of it has arrived. */
+/** The platform has refused the request: nothing of it has arrived. */
 export class Refused extends Error {}
 
 export interface HistoryItem {
@@ -105,7 +107,7 @@ export function createFeishuApi(appId: string, appSecret: string) {
       bytes: body,
       headers: { 'Content-Type': `multipart/form-data; boundary=${boundary}` },
       silenceMs: kind === 'image' ? 30_000 : 60_000,
-      // Nobody sees what no message refers to.
+      // A second upload does no harm: nobody sees a file that no message refers to.
       mayRepeat: true,
     })
     return String(data?.[`${kind}_key`] ?? '')
@@ -128,10 +130,10 @@ export function createFeishuApi(appId: string, appSecret: string) {
     sendFile: (chatId: string, file_key: string, type: string) =>
       sendMessage(chatId, MESSAGE_TYPES[type] ?? 'file', JSON.stringify({ file_key }), 'sendFileMessage'),
 
-    /** Nothing when it cannot be found out, like the next one. */
+    /** Undefined when it cannot be found out, as with `getUserName`. */
     async getChatInfo(chatId: string) {
       const data = await callForData('getChatInfo', `im/v1/chats/${enc(chatId)}`).catch(() => undefined)
-      // Where there is a mode, the type only says whether anybody may join.
+      // Where there is a `chat_mode`, the `chat_type` only says whether anybody may join.
       return (
         data && { name: String(data.name ?? ''), chatType: String(data.chat_mode ?? data.chat_type ?? '') }
       )
@@ -164,7 +166,7 @@ export function createFeishuApi(appId: string, appSecret: string) {
       return ((data.items ?? []) as HistoryItem[]).reverse()
     },
 
-    /** Nothing where the app may not read it. */
+    /** Undefined when the message cannot be read, for example because the app lacks the right. */
     async getMessage(messageId: string) {
       const data = await callForData('getMessage', `im/v1/messages/${enc(messageId)}`).catch(() => undefined)
       return (data?.items as HistoryItem[] | undefined)?.[0]
@@ -185,7 +187,7 @@ export function createFeishuApi(appId: string, appSecret: string) {
     replyCard: (messageId: string, cardId: string) =>
       replyMessage(messageId, 'interactive', cardReference(cardId), 'replyCardMessage'),
 
-    /** For a picture or file of a message. */
+    /** The request that fetches a picture or file of a message. */
     findResource: (messageId: string, fileKey: string, type: 'image' | 'file') =>
       send(`im/v1/messages/${enc(messageId)}/resources/${enc(fileKey)}`, {
         query: { type },
@@ -222,7 +224,10 @@ const enc = encodeURIComponent
 const MESSAGE_TYPES: Record<string, string> = { opus: 'audio', mp4: 'media' }
 const ID_TYPES: Record<string, string> = { ou_: 'open_id', on_: 'union_id' }
 
-/** Only the first one has a title: a later one replaces the card as a whole. One that grows can't be passed on to others. */
+/**
+ * Only a new card has a title, since each update replaces the card as a whole. A card can't be passed on to others while it
+ * is in `streaming_mode`.
+ */
 const cardOf = (text: string, { title, isGrowing = true }: { title?: string; isGrowing?: boolean }) => ({
   schema: '2.0',
   config: { update_multi: true, streaming_mode: isGrowing },
@@ -241,7 +246,7 @@ function buildForm(name: string, fields: Record<string, string>, file: UploadedF
   const boundary = `----FormBoundary${Date.now()}`
   const head = (disposition: string) => `--${boundary}\r\nContent-Disposition: form-data; ${disposition}`
   const texts = Object.entries(fields).map(([key, value]) => `${head(`name="${key}"`)}\r\n\r\n${value}\r\n`)
-  // As browsers write it: a quote or line end in the name would otherwise rewrite the form.
+  // Quotes and line ends are encoded, as browsers do it: in a file's name they would otherwise rewrite the form.
   const fileName = file.name.replace(/["\r\n]/g, encodeURIComponent)
   const fileHead = `${head(`name="${name}"; filename="${fileName}"`)}\r\nContent-Type: application/octet-stream\r\n\r\n`
   const body = Buffer.concat([

@@ -25,7 +25,7 @@ reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
     appSecret,
     domain,
     httpInstance: {
-      // The client's own way fails for an answer that says why it refuses, and knows no proxy.
+      // The client's own requests know no proxy, and lose the reason when the platform refuses.
       async request({ url, headers = {}, data: json }: ClientRequest) {
         const request = { url, method: 'POST', headers, json, mayRepeat: true } as const
         const { data, ...answer } = await askJson<{ data?: { URL?: string } | null }>(request)
@@ -34,7 +34,7 @@ reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
         return { ...answer, data: data ?? {} }
       },
     } as unknown as HttpInstance,
-    // Whoever has started this process begins the next attempt, and sooner.
+    // The client need not reconnect by itself: the host does so, and sooner.
     autoReconnect: false,
     onError({ message }) {
       const [, code = '', reason = message] = message.match(/code=(\d+), msg=(.*)/) ?? []
@@ -42,19 +42,19 @@ reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
     },
     onReady() {
       tell({ is: 'listening' })
-      // It would itself look only every two minutes whether the platform is still there.
+      // The client itself looks only every two minutes whether the platform is still there.
       const { wsConfig } = client as unknown as { wsConfig: { getWSInstance(): WebSocket } }
       endWhenSilent(wsConfig.getWSInstance())
-      // Of a loss it tells nobody.
+      // The client tells nobody of a lost connection.
       setInterval(() => isConnected() || process.exit(), BETWEEN_LOOKS_MS)
     },
   })
   const isConnected = () => client.getConnectionStatus().state === 'connected'
   const eventDispatcher = new EventDispatcher({}).register({
-    // What is not acknowledged within three seconds comes again, so nothing is waited for here.
+    // A message that is not acknowledged within three seconds comes again, so nothing is waited for here.
     'im.message.receive_v1': (message) => tell({ is: 'message', message }),
   })
   await client.start({ eventDispatcher })
-  // The client says nothing when it does not even try.
+  // With a malformed App ID, the client does not even try to connect, and reports nothing.
   if (client.getConnectionStatus().state === 'idle') refuse('This is no App ID of Feishu.', true)
 })

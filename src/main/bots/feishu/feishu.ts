@@ -12,9 +12,9 @@ import { type Mention, readMessage } from './read-message.ts'
 /** The platform takes 150 KB of a request, and shows no more than 30 KB of a card or a rich text. */
 const LONGEST_MESSAGE_BYTES = 100_000
 const LONGEST_CARD_BYTES = 25_000
-/** What a plain message would show as it was typed. Lists look well there, too. */
+/** Markdown that a plain message would show as it was typed. Lists are missing, since they look well there, too. */
 const MARKDOWN = /^#{1,6} |^\||```|\*\*|`[^`\n]+`|\]\(/m
-/** Whoever answers to one mostly does so soon. */
+/** People mostly answer to a card soon after it was sent. */
 const KNOWN_CARDS = 200
 const CLIENT = new URL('./events-process.ts', import.meta.url)
 
@@ -22,7 +22,7 @@ interface MessageEvent {
   message?: {
     chat_id?: string
     message_id?: string
-    /** What it answers. */
+    /** The message that this one answers. */
     parent_id?: string
     message_type?: string
     /** Other than "p2p", it is a group of one kind or another. */
@@ -46,11 +46,11 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
   const api = createFeishuApi(appId, appSecret)
   const chatNames = new Map<string, string>()
   const userNames = new Map<string, string>()
-  /** What the latest answers say: the platform itself shows nobody the words of such a card. */
+  /** The texts of the latest cards by message: the platform tells nobody the words of a card. */
   const cardTexts = new Map<string, string>()
   let ownId = ''
 
-  /** In a group the bot only answers whoever calls it, or all. */
+  /** In a group the bot only answers messages that mention it or all members. */
   const isCalled = (mentions: Mention[]) =>
     mentions.some(
       ({ key, id, name: called }) =>
@@ -69,7 +69,7 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
 
   const nameUser = (id: string, type: string) => remember(userNames, id, () => api.getUserName(id, type))
 
-  /** With its pictures, which lie there by its own id. */
+  /** Reads the message that somebody answers to. Its pictures are found by that message's own id. */
   const readParent = async (id: string) => {
     const { msg_type = 'text', sender = {}, body, mentions = [] } = (await api.getMessage(id)) ?? {}
     const isOwn = sender.id === appId
@@ -191,7 +191,7 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
   }
 }
 
-/** As a rich text, where it has Markdown. What the platform does not take as such arrives as it is. */
+/** Sends a text with Markdown as a rich text, and as a plain one if the platform refuses that. */
 async function sendDrawn(
   text: string,
   send: (type: string, content: string) => Promise<{ messageId: string }>,
@@ -207,7 +207,10 @@ async function sendDrawn(
 
 const countJsonBytes = (text: string) => countBytes(JSON.stringify(text))
 
-/** Whatever somebody has the agent write, it calls no whole group: for that there is a tool, which can be switched off. */
+/**
+ * Disarms mentions of a whole group, whatever somebody has the agent write. There is a tool for that, which can be switched
+ * off.
+ */
 function withoutCallToAll(text: string): string {
   let called = 0
   return text.replace(/<at\b([^>]*)/gi, (tag, people: string) => {
@@ -216,17 +219,19 @@ function withoutCallToAll(text: string): string {
   })
 }
 
-/** All the others can be called one by one, too. */
+/** A text with more mentions could call a whole group one by one. */
 const MOST_CALLED = 5
 
-/** A card takes no pictures but those that were uploaded for it: the others are links there. In code, nothing is one. */
+/** Turns pictures into links, since a card takes only those that were uploaded for it. Code stays as it is. */
 const toCardText = (text: string) =>
   withoutCallToAll(text).replace(
     /(```[\s\S]*?(?:```|$)|`[^`\n]*`)|!\[([^\]]*)\]\(/g,
     (_, code, name) => code ?? `[${name || '🖼️'}](`,
   )
 
-/** A rich text or a card, in place of a plain message. */
+/**
+ * Reads a text that is itself a message in the platform's form, such as a rich text or a card. Undefined for any other text.
+ */
 function readEnvelope(text: string): { type: string; content: string } | undefined {
   if (!text.trimStart().startsWith('{')) return undefined
   const { msg_type: type, content } = Object(parse(text))

@@ -9,7 +9,7 @@ import { ask } from '../request.ts'
 import type { UploadedFile } from './api.ts'
 
 const MOST_REDIRECTS = 5
-/** The platform takes no larger ones. */
+/** The platform takes no larger files. */
 const LARGEST_BYTES = 30 * 1024 * 1024
 
 export async function loadSource(
@@ -25,7 +25,7 @@ export async function loadSource(
       bytes: await download(url, fromChat, signal),
     }
   }
-  // A relative one would begin in the host's own folder, which is not the one that was asked about.
+  // A relative path would begin in the host's own folder, while the caller's rights were checked for another.
   if (!isAbsolute(source)) throw new Error(`Name the file by its whole path: ${source}`)
   const found = await stat(source).catch(() => undefined)
   if (!found) throw new Error(`File not found: ${source}`)
@@ -38,7 +38,7 @@ async function download(address: URL, onlyPublic: boolean, signal: AbortSignal):
   let url = address
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     if (!['http:', 'https:'].includes(url.protocol)) throw new Error(`${url.protocol} is no web address.`)
-    // Numbers are connected to without being looked up.
+    // `onlyOutside` checks names as they are looked up, and an address in numbers never is.
     if (onlyPublic && !(await findPublic(url.hostname.replace(/^\[|\]$/g, ''))))
       throw new Error(
         "A bot sends a chat nothing from within its own network. Its owner can put the file into the bot's folder instead.",

@@ -1,7 +1,7 @@
 /** What somebody has written, out of the JSON text that each type of message has in a form of its own. */
 import { noteFile, notePlace } from '../notes.ts'
 
-/** By the type of a message. The picture of a video only stands for it. */
+/** Notes by the type of a message. A video has a picture as well, which only stands for it. */
 const NOTES: Record<string, (content: Content) => string> = {
   file: ({ file_name }) => noteFile(file_name),
   media: ({ file_name }) => noteFile(file_name),
@@ -12,7 +12,7 @@ const NOTES: Record<string, (content: Content) => string> = {
 }
 
 export interface Mention {
-  /** What stands for it in the text. */
+  /** The placeholder in the text, such as "@_user_1". */
   key?: string
   name?: string
   id?: { open_id?: string }
@@ -64,7 +64,7 @@ function parse(json: string): Content | string {
   }
 }
 
-/** The longest first: the key of the first person is also the beginning of the tenth one's. */
+/** Removes the longest keys first, since "@_user_1" is also the beginning of "@_user_10". */
 function withoutMentions(text: string, mentions: Mention[]): string {
   const keys = mentions.flatMap(({ key }) => key || []).sort((a, b) => b.length - a.length)
   return keys.reduce((rest, key) => rest.replaceAll(key, '').trim(), text.trim())

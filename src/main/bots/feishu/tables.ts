@@ -14,7 +14,7 @@ const inApp = (appToken: string) => `bitable/v1/apps/${enc(appToken)}/tables`
 const records = (appToken: string, tableId: string) => `${inApp(appToken)}/${enc(tableId)}/records`
 
 export const createTableCalls = (callForData: CallForData) => ({
-  /** They are files like others. */
+  /** The platform lists Bitable apps among all other files. */
   async listBitableApps() {
     const query = { page_size: 200 }
     const { files = [] } = (await callForData('listBitableApps', 'drive/v1/files', { query })) as {

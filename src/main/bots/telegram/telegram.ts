@@ -22,7 +22,7 @@ interface Message {
   /** The same one in several sizes, the largest last. */
   photo?: { file_id: string }[]
   voice?: Sound
-  /** Sent as a file. */
+  /** A sound that was sent as a file. */
   audio?: Sound
   /** Any other file, also a picture that was not to be made smaller. */
   document?: { file_id: string; file_name?: string; mime_type?: string }
@@ -32,20 +32,20 @@ interface Message {
   location?: { latitude?: number; longitude?: number }
   sticker?: { emoji?: string }
   chat?: { id?: number; type?: string; title?: string }
-  /** In a group that is ordered by topics, where an answer without one would stand in another. */
+  /** Set in a group that is ordered by topics, where an answer without `message_thread_id` would stand in another topic. */
   is_topic_message?: boolean
   message_thread_id?: number
   forum_topic_created?: { name?: string }
-  /** In a topic, whatever is no answer to anything else has the message that began it. */
+  /** The message that this one answers. In a topic, any other message names the one that began the topic. */
   reply_to_message?: Message
-  /** What somebody has chosen of it. */
+  /** The words that somebody has selected in the message to answer. */
   quote?: { text?: string }
-  /** Of somebody who writes as a group or channel: a name that stands for all who do. */
+  /** For somebody who writes as a group or channel, this is a name that all who do so share. */
   from?: { id?: number; is_bot?: boolean; first_name?: string; last_name?: string; username?: string }
   sender_chat?: { id?: number; title?: string }
-  /** What a channel has published comes into its group by itself. */
+  /** Set for what a channel has published: it comes into the channel's group by itself. */
   is_automatic_forward?: boolean
-  /** The group has become a larger one, with another id. Both of them tell it. */
+  /** The group has become a larger one, with another id. The old group tells the new id, and the new group the old one. */
   migrate_to_chat_id?: number
   migrate_from_chat_id?: number
 }
@@ -73,7 +73,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
   const address = addressOf('TELEGRAM_API', 'https://api.telegram.org')
   let ownName: string | undefined
 
-  /** Of groups that have grown, by the id before. */
+  /** The new ids of groups that have grown, by the old ones. */
   const nextIds = new Map<string, string>()
 
   const hearMove = (from: number | string | undefined, to: number | string | undefined) => {
@@ -96,7 +96,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
       return call(method, { ...json, chat_id: String(moved) })
     }
     const reason = answer.description ?? answer.error_code ?? `status ${answer.status}`
-    // For a token that it does not know at all, it knows no such address.
+    // Telegram answers 404 for a token that it does not know at all.
     if (answer.status === 401 || answer.status === 404)
       throw new OwnerNeeded(`Telegram auth failed: ${reason}`)
     throw new Error(`Telegram ${method} failed: ${reason}`)
@@ -125,7 +125,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
       return true
     }
     if ((from?.is_bot && !group) || message.is_automatic_forward) return true
-    // One that is an administrator, or hears everything, also hears what is meant for others.
+    // A bot that is an administrator, or hears everything, also hears the commands for other bots.
     const [, , calledBot] = COMMAND_TO_BOT.exec(words) ?? []
     if (ownName && calledBot && calledBot.toLowerCase() !== ownName.toLowerCase()) return true
     const topic = message.is_topic_message ? `/${message.message_thread_id}` : ''
@@ -153,7 +153,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
         chatName: [chat?.title, topicName].filter(Boolean).join(' / '),
         chatType: chat?.type === 'private' ? 'p2p' : 'group',
         senderName: nameSender(message),
-        // Of a message in another chat, the platform tells these words alone.
+        // Of a quoted message in another chat, the platform tells only the selected words.
         repliesTo: quoted || chosen ? quote(quoted ?? {}, chosen?.text, ownName) : undefined,
       }
     })
@@ -194,7 +194,7 @@ function quote(message: Message, chosen: string | undefined, ownName: string | u
   }
 }
 
-/** Whoever sends these waits for an answer, too. */
+/** Notes for what has no words of its own. Whoever sends it waits for an answer, too. */
 function* describeShared({ contact, location, sticker, document, video, video_note }: Message) {
   if (document && !isPicture(document.mime_type)) yield noteFile(document.file_name)
   if (video || video_note) yield noteFile(video?.file_name ?? 'video')

@@ -7,10 +7,10 @@ import { addressOf, askJson, type PlatformRequest, toOwnTime } from '../request.
 import { countBytes, splitText } from '../split-text.ts'
 import { createToken } from '../token.ts'
 
-/** What is longer, it cuts off without a word. */
+/** WeCom cuts off longer messages without a word. */
 const LONGEST_MESSAGE_BYTES = 2048
 const BAD_TOKEN = [40001, 40014, 42001]
-/** Messages are taken only from addresses that the app's owner has entered there. */
+/** WeCom takes messages only from IP addresses that the app's owner has entered there. */
 const UNKNOWN_ADDRESS = 60020
 /** The `agentId` is none, or that of another app than the secret. */
 const BAD_AGENT = [40056, 301002]
@@ -84,7 +84,7 @@ export const openWeCom: OpenPlatform = ({ config }, hear, tellOwner) => {
   }
 
   const send = async (touser: string, content: string) => {
-    // The platform would take these for the whole company, or for a list of people.
+    // WeCom would take "@all" for the whole company, and "|" for a list of people.
     if (/^\s*@all\s*$|\|/i.test(touser)) throw new Error('A WeCom bot writes to one person at a time.')
     const json = { touser, msgtype: 'text', agentid: Number.parseInt(agentId, 10), text: { content } }
     const { msgid = '' } = await call('message/send', { method: 'POST', json })

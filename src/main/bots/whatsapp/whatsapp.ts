@@ -13,11 +13,11 @@ import { splitText } from '../split-text.ts'
 /** Where pictures and recordings lie. */
 const MEDIA = ['fbsbx.com', 'fbcdn.net', 'whatsapp.net']
 const LONGEST_MESSAGE = 4096
-/** Whoever answers to one mostly does so soon. */
+/** People mostly answer to a message soon after it was sent. */
 const KNOWN_MESSAGES = 500
 /** The access token has expired or was withdrawn. */
 const BAD_TOKEN = 190
-/** It is asked too often, by the app, the business or to one person, or is out of order for a moment. */
+/** There are too many requests by the app, by the business or to one person, or WhatsApp is out of order for a moment. */
 const BUSY = [2, 4, 80007, 130429, 131016, 131056]
 
 interface Webhook {
@@ -120,7 +120,7 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost
     })
   }
 
-  /** Some messages are taken, and refused only then. */
+  /** WhatsApp takes some messages, and tells only later that it refuses them. */
   const hearStatus = ({ id, status, errors = [] }: Status) => {
     if (status === 'delivered') tellOwner(undefined)
     if (status !== 'failed') return
@@ -156,7 +156,10 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear, tellOwner, tellLost
 const findPicture = ({ image, document }: Message = {}) =>
   image ?? (isPicture(document?.mime_type) ? document : undefined)
 
-/** There are only two in such a chat. One from before the last start is not known here, and stands in the conversation. */
+/**
+ * Only the bot and one person write in such a chat, so `name` is right for whatever the bot has not written. A message from
+ * before the last start is not known here, but stands in the conversation.
+ */
 function quote(parent: (Message & { isOwn?: boolean }) | undefined, name = ''): PluginQuote {
   if (!parent) return { senderName: '', isOwn: false, content: '[An earlier one of this chat]' }
   const words = joinText(findWords(parent), ...describeShared(parent), parent.audio && VOICE_NOTE)
@@ -173,7 +176,7 @@ const findWords = ({ text, image, document, video, button, interactive }: Messag
   button?.text ??
   (interactive?.button_reply ?? interactive?.list_reply)?.title
 
-/** Whoever sends these waits for an answer, too. */
+/** Notes for what has no words of its own. Whoever sends it waits for an answer, too. */
 function* describeShared({ document, video, location, sticker }: Message) {
   if (document && !isPicture(document.mime_type)) yield noteFile(document.filename)
   if (video) yield noteFile('video')

@@ -24,7 +24,7 @@ test('a name from outside leads into the own network only where a certificate pr
       return (server.address() as AddressInfo).port
     }),
   )
-  // Every name means this machine, as its owner or a company's name server may say.
+  // Every host name leads to this machine here, as the owner of a name or a company's name server could arrange it.
   const here = { address: '127.0.0.1', family: 4 }
   vi.spyOn(dnsPromises, 'lookup').mockResolvedValue([here] as never)
   const lookUp = (_name: string, { all }: dns.LookupOptions, found: (...answer: unknown[]) => void) =>

@@ -1,4 +1,7 @@
-/** Loaded itself only when it is needed, since it brings along the roads to the network. */
+/**
+ * Loads the files from outside that previewed pages need. This module is imported only when it is used, since it brings
+ * along all that leads to the network.
+ */
 import { describeFailure } from '../../http/failure.ts'
 import { fetchFile } from '../../http/fetch-file.ts'
 import { isOwnName } from '../../http/internal-address.ts'
@@ -6,11 +9,14 @@ import { readOutsideFile } from './outside-addresses.ts'
 import { findOutsideFile, keepOutsideFile, OUTSIDE, type OutsideFile } from './outside-files.ts'
 
 const LARGEST_FILE = 20 * 1024 * 1024
-/** A library in modules has some two hundred. */
+/** A library that consists of modules has some two hundred files. */
 const MOST_FILES = 400
 const AT_ONCE = 8
 
-/** With all that these files load in turn, so that the user is asked once. Fails in the end when one cannot be had. */
+/**
+ * Loads the files at these addresses and, so that the user is asked only once, all that they load in turn. Fails in the end
+ * when one of `addresses` cannot be had.
+ */
 export async function loadOutsideFiles(addresses: string[], signal: AbortSignal): Promise<void> {
   const found = new Set(addresses)
   const waiting = [...found]
@@ -23,8 +29,8 @@ export async function loadOutsideFiles(addresses: string[], signal: AbortSignal)
       const file = await fetchFile(address, {
         accept: '*/*',
         largest: LARGEST_FILE,
-        // The page reads what comes, and may be anybody's. A company's servers have names like those outside, and only they
-        // have the certificates for them.
+        // A server in the user's own network has to show its place by its name, or prove its name by https. Otherwise the
+        // page's author could read what lies there, through a name of their own that leads into that network.
         isSeen: hosts.has(url.host) && (isOwnName(url) || url.protocol === 'https:'),
         signal,
       })
@@ -37,7 +43,7 @@ export async function loadOutsideFiles(addresses: string[], signal: AbortSignal)
         }),
       })
     } catch (error) {
-      // A library names many files that no page needs.
+      // Only files that the page itself names count as failed: a library names many that no page needs.
       if (addresses.includes(address)) failures.push(`${address}: ${describeFailure(error)}`)
     }
   }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { readAddresses, readOutsideFile } from './outside-addresses.ts'
 
-/** Marks each address that is led elsewhere. */
+/** Puts each replaced address in brackets. */
 function read(html: string) {
   const named: string[] = []
   const { readPage } = readAddresses((address) => {

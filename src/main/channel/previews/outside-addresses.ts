@@ -4,35 +4,37 @@
  * puts together could carry away what the page has seen.
  */
 
-/** Answers where the page finds what lies at an address outside, which may be a folder. */
+/** Answers the path on this machine that replaces an address outside. The address may be that of a folder. */
 type Lead = (address: string, isFolder?: boolean) => string
 
-/** What stands before an address from which something is loaded at once. */
+/** Matches the text before an address that the browser loads by itself, such as `src="`. */
 const LOADING =
   /\b(?:src|srcset|poster)\s*=\s*["'`]?$|\burl\(\s*["']?$|@import\s*["']$|\b(?:from|import)\s*\(?\s*["']$/i
-/** In the texts of a script: most other addresses there are links or names, which stay as they are. */
+/** The endings of files that a script loads. Most other addresses in a script are links or names, which stay as they are. */
 const FILE =
   /\.(?:m?js|css|json|geojson|topojson|csv|wasm|png|jpe?g|gif|svg|webp|avif|woff2?|ttf|mp3|mp4|webm|glb|gltf|hdr)$/i
 const QUOTED = /(?<!\b(?:href|action|cite)\s*=\s*)["'`]$/i
 const MOST_FOLDERS = 20
-/** The folders by whose names a page calls its modules: "three/addons/": "https://…/jsm/". */
+/** Entries of an import map that stand for whole folders, such as "three/addons/": "https://…/jsm/". */
 const FOLDERS = /["']([^"'\s]+\/)["']\s*:\s*["'](https?:\/\/[^"'\s]+\/)["']/g
 const LOADED_LINK = /^<link\b(?=[^>]*\brel\s*=\s*["']?(?:stylesheet|icon|shortcut|preload|modulepreload)\b)/i
 
 export interface AddressReader {
-  /** Both answer the text with its addresses led elsewhere. */
+  /** `readPage` and `readText` answer their text with the outside addresses replaced. */
   readPage(html: string): string
   /** A style or a script. */
   readText(text: string): string
 }
 
-/** For the files of one page, in the order in which the browser asks for them. */
+/**
+ * Reads the files of one page in the order in which the browser asks for them: a page names folders that its scripts use.
+ */
 export function readAddresses(lead: Lead): AddressReader {
   const folders = new Map<string, string>()
 
   const leadAddresses = (text: string, isLoaded: (before: string, address: string) => boolean) =>
     text.replace(/(?:https?:)?\/\/[\w.-]+(?::\d+)?[^\s"'`<>(){}$\\]*/gi, (found, at: number) => {
-      // The rest is put in by a script.
+      // A script puts in the rest of this address, so it stays as it is.
       if (/[{$]/.test(text[at + found.length] ?? '')) return found
       const address = found.replace(/^\/\//, 'https://')
       return isLoaded(text.slice(Math.max(0, at - 50), at), address) ? lead(address) : found
@@ -69,8 +71,8 @@ export function readAddresses(lead: Lead): AddressReader {
 }
 
 /**
- * Every second part is a tag that names an address, or a whole script or style. What stands between them may be a text that
- * shows addresses too.
+ * Every second part is a tag that names an address, or a whole script or style. The text between them may show addresses
+ * too, which nothing loads.
  */
 function splitMarkup(html: string): string[] {
   const parts: string[] = []
@@ -82,7 +84,7 @@ function splitMarkup(html: string): string[] {
     const name = /^<(script|style)\b/i.exec(html.slice(start, start + 8))?.[1]
     at = name ? findEnd(html, name, closed) : closed + 1
     const markup = html.slice(start, at)
-    // A large table has a million other tags, and a list of them would take a gigabyte.
+    // Tags without an address are passed over: a large table has a million, and a list of them would take a gigabyte.
     if (!name && !markup.includes('//')) continue
     parts.push(html.slice(taken, start), markup)
     taken = at
@@ -98,10 +100,10 @@ function findEnd(html: string, name: string, from: number): number {
 const OF_STYLE = /(\burl\(\s*["']?|@import\s*["'])(?!data:|blob:|#)([^\s"'()]+)/gi
 const OF_SCRIPT = /(\b(?:from|import)\s*(?:\(\s*)?["'])((?:https?:)?\/\/[^\s"']+|\.{0,2}\/[^\s"']+)(?=["'])/g
 
-/** A part of a library whose address it puts together: "chunks/parser.mjs". */
+/** The path of a library's part, which the library itself makes into an address: "chunks/parser.mjs". */
 const PART = /["'`](\w[\w-]*(?:\/[\w.-]+)+\.m?js)["'`]/g
 
-/** The same for a file from outside, where an address may also begin at its own place. */
+/** Like `readText`, for a file from outside, where addresses may also be relative to its own. */
 export function readOutsideFile(text: string, mediaType: string, place: string, lead: Lead): string {
   const addresses = mediaType === 'text/css' ? OF_STYLE : OF_SCRIPT
   for (const [, part = ''] of text.matchAll(PART)) lead(new URL(part, place).href)

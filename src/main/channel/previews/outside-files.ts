@@ -1,9 +1,9 @@
 /**
- * The files from outside that previewed pages have. Their own files name an address, the user agrees, and what lies
- * there stands here for them.
+ * Keeps the files from outside that previewed pages need. The page's own files name an address, the user agrees, and what
+ * lies there is served from here.
  */
 
-/** In front of an address outside it makes the place at which every page finds that file. */
+/** Put in front of an address outside, this makes the path at which every page finds that file. */
 export const OUTSIDE = '/.outside/'
 
 export interface OutsideFile {
@@ -11,7 +11,7 @@ export interface OutsideFile {
   mediaType: string
 }
 
-/** For the pages that are shown next, which mostly need the same libraries. */
+/** Loaded files are kept for the next pages, which mostly need the same libraries. */
 const KEPT_BYTES = 100 * 1024 * 1024
 
 const kept = new Map<string, OutsideFile>()

@@ -15,28 +15,28 @@ export interface PageNeeds {
     response: ServerResponse,
     headers: Record<string, string>,
   ): Promise<void>
-  /** Tells of a file beside the page that it has loaded. */
+  /** Called for each file beside the page that the page loads. */
   use(path: string): void
-  /** Once the user has agreed. Fails in the end when something cannot be had. */
+  /** Loads what is missing, once the user has agreed. Fails in the end when something cannot be had. */
   load(signal: AbortSignal): Promise<void>
-  /** Nothing for a question that was cancelled. */
+  /** Answers the page's question; null when the user has cancelled it. */
   answer(value: string | null): void
 }
 
 export interface PageListener {
-  /** All that is missing, as far as is known. */
+  /** `addresses` are all files from outside that the page still lacks, as far as is known. */
   onMissing(addresses: string[]): void
   onQuestion(question: PageQuestion): void
   onUsed(path: string): void
 }
 
 const LONGEST_QUESTION = 100_000
-/** Each is watched. */
+/** Limits how many files `onUsed` reports, since each of them is then watched. */
 const MOST_USED = 50
 const KINDS: unknown[] = ['alert', 'confirm', 'prompt', 'leave'] satisfies PageQuestion['kind'][]
 
 export function createPageNeeds({ onMissing, onQuestion, onUsed }: PageListener): PageNeeds {
-  /** What stands in the page's files. Nothing else is ever asked of the network. */
+  /** The addresses that stand in the page's files. Nothing else is ever requested from the network. */
   const named = new Set<string>()
   const findMissing = () => [...named].filter((address) => !findOutsideFile(address))
   let told = 0
@@ -57,7 +57,7 @@ export function createPageNeeds({ onMissing, onQuestion, onUsed }: PageListener)
         return
       }
       response.writeHead(404, headers).end()
-      // The others as well: mostly a script asks for them once it has this one.
+      // Tells all that is missing, not only this file: mostly a script asks for the others once it has this one.
       const missing = named.has(address) ? findMissing() : []
       if (missing.length > told) onMissing(missing)
       told = Math.max(told, missing.length)
@@ -65,7 +65,7 @@ export function createPageNeeds({ onMissing, onQuestion, onUsed }: PageListener)
 
     async serveQuestion(request, response, headers) {
       const question = await readQuestion(request)
-      // It asks one after the other, unless it means harm.
+      // Only a page that means harm asks a second question before the first is answered.
       if (!question || waiting) {
         response.writeHead(400, headers).end()
         return
@@ -101,10 +101,10 @@ async function readQuestion(request: IncomingMessage): Promise<PageQuestion | un
     const { kind, text, value } = JSON.parse(String(await readBody(request, LONGEST_QUESTION)))
     return KINDS.includes(kind) ? { kind, text: String(text), value: String(value) } : undefined
   } catch {
-    // Only a page that has changed its own script sends something else.
+    // Only a page that has changed the script from `page-script.ts` sends a question that cannot be read.
     return undefined
   }
 }
 
-/** As the browser asks for it. */
+/** The form in which the browser asks for an address. */
 const normalize = (address: string) => URL.parse(address)?.href.replace(/#.*/s, '') ?? address

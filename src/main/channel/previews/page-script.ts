@@ -5,7 +5,7 @@ import { HIDE_BROWSER_MENU } from '../../browser-menu.ts'
  * application shows, links to the outside, and a storage that lasts until the page is loaded again. Nothing here guards
  * anything, since the page can change it.
  */
-/** Where it asks the user. */
+/** The address at which a previewed page asks the user. */
 export const QUESTIONS = '/.question'
 
 const SCRIPT = `(() => {
@@ -69,6 +69,6 @@ const SCRIPT = `(() => {
   document.currentScript.remove()
 })()`
 
-/** Behind the first lines, which decide how the browser draws the page. */
+/** Puts the script behind the first lines, which decide how the browser draws the page. */
 export const withPageScript = (html: string) =>
   html.replace(/^(?:\s|<!--[\s\S]*?-->|<!doctype[^>]*>)*/i, (start) => `${start}<script>${SCRIPT}</script>`)

@@ -6,7 +6,7 @@ import type { FileSource } from '../file-source.ts'
 export interface PreviewedFile {
   connectionId?: string | undefined
   folder: string
-  /** Below the folder, with "/" between its parts. */
+  /** The path below `folder`, with "/" between its parts. */
   file: string
   text?: string | undefined
 }
@@ -16,18 +16,18 @@ export function describe({ connectionId, text, ...request }: PreviewRequest): Pr
   const path = normalize(request.path)
   const folder = normalize(request.folder || dirname(path))
   const own = { connectionId, text }
-  // A file outside the folder that was named can still refer to what lies beside it.
+  // A file outside `request.folder` is shown with its own folder, since it can refer to what lies beside it.
   if (!path.startsWith(endWith(sep, folder))) return { ...own, folder: dirname(path), file: basename(path) }
   return { ...own, folder, file: relative(folder, path).replaceAll(sep, '/') }
 }
 
-/** Those of a server have the same form from wherever one looks at it. */
+/** Paths on a server have the same form whatever system this machine has. */
 const pathsOf = (connectionId: string | undefined) => (connectionId ? posix : nodePath)
 
 const endWith = (separator: string, folder: string) =>
   folder.endsWith(separator) ? folder : folder + separator
 
-/** Nothing for an address that is none. */
+/** Undefined for an address that cannot be decoded. */
 export function decodePath(path: string): string | undefined {
   try {
     return decodeURIComponent(path)
@@ -44,7 +44,7 @@ export interface FoundFile {
   size: number
 }
 
-/** Nothing for what is no file, or leads out of the folder by whatever way. */
+/** Finds a file of the preview. Undefined for what is no file, or lies outside of the preview's folder, even by a link. */
 export async function find(
   preview: PreviewedFile,
   asked: string,
@@ -56,7 +56,7 @@ export async function find(
   const target = join(folder, asked)
   try {
     const source = await reach(preview)
-    // All at once: a server may be far away.
+    // All three are requested at once, since the server of the files may be far away.
     const [root, path, found] = await Promise.all([
       source.realpath(folder),
       source.realpath(target),

@@ -4,7 +4,7 @@ import { extname } from 'node:path'
 import { OUTSIDE } from './outside-files.ts'
 import { QUESTIONS } from './page-script.ts'
 
-/** Everything else is bytes to the browser. */
+/** Media types by the endings of files. All other files are plain bytes to the browser. */
 const MEDIA_TYPES: Record<string, string> = {
   html: 'text/html; charset=utf-8',
   htm: 'text/html; charset=utf-8',
@@ -39,7 +39,10 @@ const MEDIA_TYPES: Record<string, string> = {
 export const mediaTypeOf = (file: string) =>
   MEDIA_TYPES[extname(file).slice(1).toLowerCase()] ?? 'application/octet-stream'
 
-/** Behind the sandbox a page has no origin that could be named. These of its files have to ask for permission. */
+/**
+ * The browser gives a sandboxed page these kinds of files only with a CORS header, since such a page has no origin of its
+ * own.
+ */
 const ASKING = ['font', 'script', 'style']
 
 export function securityHeaders(
@@ -52,7 +55,7 @@ export function securityHeaders(
     (ASKING.includes(String(headers['sec-fetch-dest'])) || url.startsWith(OUTSIDE) || url === QUESTIONS)
   return {
     'Content-Security-Policy': [
-      // Beside a conversation, the frame allows no message boxes.
+      // `allow-modals` has no effect beside a conversation, where the frame itself allows no message boxes.
       'sandbox allow-scripts allow-forms allow-modals',
       "default-src 'none'",
       `script-src 'unsafe-inline' 'unsafe-eval' blob: ${own}`,
@@ -61,7 +64,7 @@ export function securityHeaders(
       `font-src data: ${own}`,
       `media-src data: blob: ${own}`,
       'worker-src blob:',
-      // Not the files that lie beside it, which may be anything of the user's.
+      // A page may not fetch the files that lie beside it, which may be anything of the user's.
       `connect-src data: blob: ${own}${OUTSIDE} ${own}${QUESTIONS}`,
       `form-action ${own}`,
       "base-uri 'none'",

@@ -26,10 +26,10 @@ import {
 import { mediaTypeOf, securityHeaders } from './preview-policy.ts'
 
 export interface Previews {
-  /** All that there may be, for a policy. */
+  /** A pattern for the origins of all previews, for a content policy. */
   origins: string
   isFor(request: IncomingMessage): boolean
-  /** Answers its address. Fails when the server of its connection cannot be reached. */
+  /** Answers the preview's address. Fails when the server of its connection cannot be reached. */
   open(request: PreviewRequest): Promise<string>
   /** What the page at an address needs, while it is open. */
   needsOf(address: string): PageNeeds | undefined
@@ -37,8 +37,8 @@ export interface Previews {
   closeAll(): void
   serve(request: IncomingMessage, response: ServerResponse): Promise<void>
   /**
-   * The service of the connections says here how the files of a server are read. It is asked for each of them anew,
-   * since a connection that broke may be back.
+   * `SshService` gives `reach`, by which the files of its servers are read. It is called anew for each file, since a
+   * connection that broke may be back.
    */
   readServers(reach: (connectionId: string) => Promise<FileSource>): void
   listen(listener: PreviewListener): void
@@ -60,7 +60,7 @@ const LONGEST_TEXT = 16 * 1024 * 1024
 /** Browsers resolve names below this one by themselves, always to this machine. */
 const PARENT = '.localhost'
 
-/** `pageOrigin` is the one that may show and read what is served here. */
+/** `pageOrigin` is the origin of the application's own page, the only one that may show and read previews. */
 export function createPreviews(port: number, pageOrigin: string): Previews {
   const previews = new Map<string, Preview>()
   let reachServer = async (_connectionId: string): Promise<FileSource> => {
@@ -118,14 +118,14 @@ export function createPreviews(port: number, pageOrigin: string): Previews {
       if (needs && url === QUESTIONS) return needs.serveQuestion(request, response, headersFor(request))
       const file = decodePath(pathname.slice(1))
       const found = preview && file !== undefined && (await find(preview, file, reach))
-      // A form that is sent leads to the page again.
+      // POST is allowed for forms: a page that sends one to itself is shown again.
       if (!found || !['GET', 'POST', 'OPTIONS'].includes(method)) {
-        // No other page learns from this whether the application runs.
+        // With this header, no other page learns whether the application runs.
         response.writeHead(404, { 'Cross-Origin-Resource-Policy': 'same-origin' }).end()
         return
       }
       const headers = { ...headersFor(request), 'Content-Type': mediaTypeOf(file) }
-      // The application itself wants the file as it is.
+      // Requests of the application's own page get the file unchanged.
       const isForPage = request.headers.origin !== pageOrigin
       const change = isForPage ? changeFor(preview, mediaTypeOf(file)) : undefined
       if (isForPage && found.text === undefined && file !== preview.file) preview.needs.use(found.path)
@@ -138,7 +138,10 @@ export function createPreviews(port: number, pageOrigin: string): Previews {
   }
 }
 
-/** What becomes of a text on its way into a page. */
+/**
+ * How a text is changed before a previewed page gets it: outside addresses are replaced, and HTML gets the script of
+ * `page-script.ts`.
+ */
 function changeFor({ needs }: Preview, mediaType: string): ((text: string) => string) | undefined {
   const { readPage, readText } = needs.addresses
   if (mediaType.startsWith('text/html')) return (text) => withPageScript(readPage(text))
@@ -160,7 +163,7 @@ async function answerText(
   }
 }
 
-/** An empty one has no last byte. */
+/** An empty file has no last byte, and so no range. */
 const openFile = ({ source, path, size }: FoundFile, range: { start: number; end: number }): Readable =>
   size ? source.createReadStream(path, range) : Readable.from([])
 

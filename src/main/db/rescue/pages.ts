@@ -1,6 +1,6 @@
 /**
- * The pages of a database file without SQLite, which refuses a damaged one. A page that the log beside the file
- * holds is newer than that of the file, and may be the only one: the file may have been emptied or lost.
+ * Reads the pages of a database file without SQLite, which refuses a damaged one. A page that the log beside the file holds
+ * is newer than that of the file, and may be the only one: the file may have been emptied or lost.
  */
 import { closeSync, existsSync, fstatSync, openSync, readSync } from 'node:fs'
 
@@ -41,7 +41,7 @@ export function openPages(path: string): Pages {
 
 interface Part {
   size: number
-  /** Shorter at the end of the file. */
+  /** Answers fewer bytes at the end of the file. */
   read(place: number, length: number): Buffer
   close(): void
 }
@@ -64,18 +64,18 @@ function findPageSize(fileHeader: Buffer, logHeader: Buffer): number {
   if (logHeader.length === LOG_HEADER) return logHeader.readUInt32BE(8)
   if (fileHeader.toString('latin1', 0, 16) !== FILE_MARK) return USUAL_PAGE_SIZE
   const size = fileHeader.readUInt16BE(16)
-  // The largest size does not fit into these two bytes.
+  // The largest size, 65,536, does not fit into these two bytes, so 1 stands for it.
   return size === 1 ? 65_536 : size
 }
 
-/** Where the log holds the newest of each page. What follows the last finished transaction does not count. */
+/** Finds the newest version of each page in the log. What follows the last finished transaction does not count. */
 function findLoggedPages(log: Part, header: Buffer, size: number): Map<number, number> {
   const finished = new Map<number, number>()
   const open = new Map<number, number>()
   const mark = header.subarray(16, 24)
   for (let place = LOG_HEADER; place + FRAME_HEADER + size <= log.size; place += FRAME_HEADER + size) {
     const frame = log.read(place, FRAME_HEADER)
-    // The log is written over from its start; from here on it is older than its header.
+    // SQLite reuses the log from its start, so what does not match the header is left over from before.
     if (!frame.subarray(8, 16).equals(mark)) break
     open.set(frame.readUInt32BE(0), place + FRAME_HEADER)
     const isFinished = frame.readUInt32BE(4) > 0

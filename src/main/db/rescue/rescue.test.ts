@@ -23,7 +23,7 @@ afterEach(async () => {
   home = undefined
 })
 
-/** Of every size; those of longer texts go on on further pages. */
+/** Messages of every size; long ones go on on further pages of the file. */
 const MESSAGES = Array.from({ length: 240 }, (_, index) => ({
   id: `message-${index}`,
   sessionId: index % 2 ? 'odd' : 'even',
@@ -38,7 +38,7 @@ const TRANSCRIPTS = ['even', 'odd'].map((sessionId) => ({
   messages: MESSAGES.filter((message) => message.sessionId === sessionId),
 }))
 
-/** Each damages another part of the file. */
+/** Each round damages another part of the file. */
 const ROUNDS = 14
 
 async function killAndDamage(running: Application, damage: () => Promise<unknown>): Promise<Application> {
@@ -91,9 +91,9 @@ test('one damaged page, wherever it is, costs no message that can still be read'
     closeDb()
     const rescued = new Map(lists.flat().map(({ id, content }) => [id, content]))
     expect([...readable].filter(([id, content]) => rescued.get(id) !== content)).toEqual([])
-    // A page holds a few dozen at most.
+    // Only the messages of the damaged page may be lost, a few dozen at most.
     expect(rescued.size).toBeGreaterThan(before.size - 40)
-    // With the first page the list of the free ones is lost, on which deleted messages still stand.
+    // Without the first page, nothing tells which pages are free, and deleted messages still stand on those.
     if (page) expect([...rescued.keys()].filter((id) => !before.has(id))).toEqual([])
     for (const name of await readdir(folder)) await rm(join(folder, name))
   }
@@ -135,7 +135,7 @@ function readSingly(file: string): Map<string, string> {
       const row = db.prepare('SELECT content FROM messages WHERE id = ?').get(id)
       if (row) found.set(id, String(row.content))
     } catch {
-      // It is on the damaged page.
+      // The message is on the damaged page.
     }
   }
   db.close()
@@ -147,7 +147,7 @@ test.runIf(process.platform !== 'win32')(
   async () => {
     const running = await startApplication({ files: { 'settings.json': '{}' } })
     app = running
-    // Makes the log.
+    // The first message makes the log.
     await running.invoke('DbService.addMessage', MESSAGES[0] as (typeof MESSAGES)[number])
     const modesOf = (names: string[]) =>
       Promise.all(names.map(async (name) => (await stat(join(running.dataDir, name))).mode & 0o777))

@@ -10,7 +10,10 @@ import { openPages } from './pages.ts'
 import { findRows } from './rows.ts'
 import { findTableOf, remakeTables, type Table } from './tables.ts'
 
-/** Answers where the old file is kept, or nothing, having changed nothing, when no row can be read. */
+/**
+ * Replaces a damaged file by one with all rows that can still be read. Answers where the old file is kept. When no row can
+ * be read, nothing is changed, and the answer is undefined.
+ */
 export function rescueFile(file: string): string | undefined {
   const draft = `${file}.draft`
   rmSync(draft, { force: true })
@@ -29,7 +32,10 @@ export function rescueFile(file: string): string | undefined {
   }
 }
 
-/** Also after a host that died in the middle of it: the old log must never meet the new file. */
+/**
+ * Puts the rescued file in its place, also after a host that died in the middle of it. The old log goes first, since it must
+ * never meet the new file.
+ */
 export function finishRescue(file: string): void {
   if (!existsSync(rescuedName(file))) return
   for (const end of ['-wal', '-shm']) rmSync(file + end, { force: true })
@@ -38,7 +44,7 @@ export function finishRescue(file: string): void {
 
 const rescuedName = (file: string) => `${file}.rescued`
 
-/** Answers how many there are, also of those that only describe the tables: a new file has no others. */
+/** Answers how many rows there are. Those that describe the tables count as well: a new file has no others. */
 function copyRows(from: string, to: string): number {
   const pages = openPages(from)
   const db = new DatabaseSync(to, { enableForeignKeyConstraints: false })
@@ -74,7 +80,10 @@ function prepareInsert(db: DatabaseSync, { name, columns }: Table): StatementSyn
   return db.prepare(`INSERT OR IGNORE INTO "${name}" (rowid, ${names}) VALUES (?${places})`)
 }
 
-/** A message must never be lost for want of its session; whatever else lacks its owner goes without one, or goes. */
+/**
+ * A message without its session gets a new one, since no message may be lost. Any other row that refers to a missing one
+ * loses the reference or is deleted, as its table says.
+ */
 function mendReferences(db: DatabaseSync): void {
   db.exec(`
     INSERT INTO sessions (id, title, mode, created_at, updated_at)

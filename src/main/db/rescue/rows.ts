@@ -1,6 +1,6 @@
 /**
- * The rows of a database file, page by page, whatever of the order above them is lost. The layout is that of
- * https://sqlite.org/fileformat2.html
+ * Finds the rows of a database file page by page, so that none is missed when the order above them is lost. The layout is
+ * that of https://sqlite.org/fileformat2.html
  */
 import type { Pages } from './pages.ts'
 
@@ -20,7 +20,7 @@ export function* findRows(pages: Pages): Generator<FoundRow> {
   }
 }
 
-/** Deleted rows still stand on these. */
+/** Free pages are passed over, since deleted rows still stand on them. */
 function findFreePages(pages: Pages): Set<number> {
   const free = new Set<number>()
   attempt(() => {
@@ -54,7 +54,7 @@ function readRow(pages: Pages, page: Buffer, place: number): FoundRow {
   return { rowid, values: readValues(readContent(pages, page, reader.place, length)) }
 }
 
-/** What does not fit on the page goes on on others, each of which begins with the number of the next. */
+/** A row that does not fit on its page goes on on others, each of which begins with the number of the next. */
 function readContent(pages: Pages, page: Buffer, place: number, length: number): Buffer {
   const size = page.length
   if (length > pages.count * size) throw new RangeError('The row is longer than the file.')
@@ -112,7 +112,7 @@ function takeBytes(bytes: Buffer, place: number, length: number): Buffer {
   return bytes.subarray(place, place + length)
 }
 
-/** Nothing for what cannot be read: that is the damage, and everything else counts all the more. */
+/** Answers nothing for what cannot be read: that is the damage, and all the rest can still be rescued. */
 function attempt<Result>(read: () => Result): Result | undefined {
   try {
     return read()

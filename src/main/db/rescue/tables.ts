@@ -1,4 +1,4 @@
-/** To which table a row belongs is told by the page above it, which may be lost, or else by its values. */
+/** Tells by its values to which table a row belongs, since the page above it, which says so, may be lost. */
 import type { DatabaseSync } from 'node:sqlite'
 import { updateSchema } from '../schema.ts'
 import type { FoundRow, Value } from './rows.ts'
@@ -8,7 +8,7 @@ export interface Table {
   columns: { name: string; type: string; notnull: number }[]
 }
 
-/** Makes the tables of the damaged file anew, as far as it still tells, since its columns may stand in another order. */
+/** Makes the tables as the damaged file describes them, since their columns may be in another order than in a new file. */
 export function remakeTables(db: DatabaseSync, rows: Iterable<FoundRow>): Table[] {
   for (const row of rows) {
     if (!isDescription(row) || row.values[0] !== 'table') continue
@@ -32,7 +32,7 @@ const isDescription = ({ values: [type, , , , sql] }: FoundRow): boolean =>
   ['table', 'index', 'trigger'].includes(String(type)) && String(sql).startsWith('CREATE ')
 
 export function findTableOf(row: FoundRow, tables: Table[]): Table | undefined {
-  // By its values alone, it could be a question to a bot.
+  // Judged by its values alone, a row that describes a table could also be a question to a bot.
   if (isDescription(row)) return undefined
   const { values } = row
   return tables.find(

@@ -5,16 +5,16 @@ import { BETWEEN_MESSAGES, MISSING_TEXTS, readText } from './session-texts.ts'
 /** How much of a message is shown before and behind what was found. */
 const BEFORE = 20
 const BEHIND = 30
-/** Letters of Chinese, Japanese and Korean take the room of two: after 20 of them the words are out of sight. */
+/** Chinese, Japanese and Korean letters are twice as wide: with 20 of them before the words, these would be out of sight. */
 const WIDE = /[\u1100-\u11ff\u2e80-\ud7af\uf900-\ufaff\uff01-\uff60]/
 /** SQLite refuses a pattern of 50,000 bytes. */
 const LONGEST_WORDS = 5000
 
-/** The first place of each conversation. */
+/** Finds the words in all conversations, and answers the first place in each. */
 export function findWords(db: DatabaseSync, searched: string): FoundWords[] {
   const words = searched.slice(0, LONGEST_WORDS).normalize()
   const place = new RegExp(RegExp.escape(words), 'i')
-  // Both see the same moment of the database.
+  // Both queries have to see the same state of the database.
   db.exec('BEGIN')
   const found = findPieces(db, words)
   for (const { id } of db.prepare(MISSING_TEXTS).all()) {
@@ -27,7 +27,7 @@ export function findWords(db: DatabaseSync, searched: string): FoundWords[] {
   })
 }
 
-/** SQLite cuts them out itself: all of the texts would fill hundreds of megabytes here. */
+/** SQLite cuts the pieces out itself: all of the texts would fill hundreds of megabytes here. */
 function findPieces(db: DatabaseSync, words: string): { sessionId: string; text: string }[] {
   const spellings = spell(words)
   const places = spellings.map(() => 'nullif(instr(lower(text), ?), 0)')
@@ -44,14 +44,14 @@ function findPieces(db: DatabaseSync, words: string): { sessionId: string; text:
   return rows.map(({ id, text }) => ({ sessionId: String(id), text: String(text) }))
 }
 
-/** SQLite knows capitals and small letters of English alone. */
+/** How the words may be written, since SQLite ignores capitals only in English letters. */
 function spell(words: string): string[] {
   const small = words.toLowerCase()
   const spellings = [words, small, small.slice(0, 1).toUpperCase() + small.slice(1), small.toUpperCase()]
   return [...new Set(spellings.map((spelling) => spelling.replace(/[A-Z]/g, (sign) => sign.toLowerCase())))]
 }
 
-/** Within one message. */
+/** The words with what stands around them, within one message. */
 function cutSnippet(text: string, place: RegExp): string | undefined {
   const match = place.exec(text)
   if (!match) return undefined

@@ -11,18 +11,18 @@ import { gatherTexts } from './session-texts.ts'
 
 export interface SearchTask {
   file: string
-  /** Without any, the texts are only gathered for later searches. */
+  /** When empty, the texts are only gathered for later searches. */
   words: string
 }
 
 const { file, words } = workerData as SearchTask
-// The host writes at the same time, and never for long.
+// The host writes to the same file, but never for long, so the search waits for it.
 const db = new DatabaseSync(file, { timeout: 10_000 })
 db.exec('PRAGMA synchronous = NORMAL')
 try {
   gatherTexts(db)
 } catch (error) {
-  // On a full disk, for one, the search itself reads what is missing.
+  // The disk may be full. `findWords` then reads the missing texts itself.
   console.error('[DB] Texts for later searches are not stored:', error)
 }
 const found: FoundWords[] = words ? findWords(db, words) : []

@@ -46,7 +46,7 @@ test('what was said is found in every conversation, and nothing else', async () 
   const text = 'Die Übergabe der Boote findet am Freitag um neun Uhr statt, und zwar an der Brücke.'
   await write('long', 'user', text)
 
-  // As a Mac writes the names of files.
+  // The accent is a sign of its own, as in names of files that a Mac has written.
   await write('mac', 'user', 'U\u0308bersicht.pdf')
 
   const answers: [words: string, found: Record<string, string>][] = [

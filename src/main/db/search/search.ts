@@ -8,10 +8,13 @@ import { findOne } from '../query.ts'
 import type { SearchTask } from './search-worker.ts'
 import { MISSING_TEXTS } from './session-texts.ts'
 
-/** To gather the texts of many years takes minutes, once. */
+/** The first search has to gather the texts of all conversations, which takes minutes after many years. */
 const LONGEST_SEARCH_MS = 3_600_000
 
-/** More than the first search can gather without a wait: after an update of the application, or from a backup. */
+/**
+ * More missing texts than this would make a search slow, so they are gathered ahead. That happens after an update of the
+ * application, or with a backup.
+ */
 const MANY_MISSING = 200
 
 let last: Promise<unknown> = Promise.resolve()
@@ -21,7 +24,10 @@ export async function prepareSearch(): Promise<void> {
   if (missing && missing.count > MANY_MISSING) await searchMessages('')
 }
 
-/** One after the other: of two that gather the same text at once, the slower one could store what is out of date. */
+/**
+ * Searches run one after the other: of two that gather the same text at once, the slower one could store what is out of
+ * date.
+ */
 export function searchMessages(words: string, signal?: AbortSignal): Promise<FoundWords[]> {
   const search = last.then(() => {
     signal?.throwIfAborted()
@@ -36,7 +42,7 @@ async function searchSurvivingDamage(words: string): Promise<FoundWords[]> {
   try {
     return await search(words)
   } catch (error) {
-    // Somebody else may have met the same damage first.
+    // Another request may have met the same damage first, and have rescued the file already.
     if (getDb() === db && !mendDamage(error)) throw error
     return search(words)
   }
@@ -46,7 +52,7 @@ async function search(words: string): Promise<FoundWords[]> {
   joinEnds()
   finishChanges()
   const task: SearchTask = { file: databaseFile(), words }
-  // Not ended when nobody waits any more: the next one needs what it gathers.
+  // The search goes on when nobody waits for it any more: the next one needs the texts that it gathers.
   const options = { signal: undefined, limit: LONGEST_SEARCH_MS }
   const [found] = await runWorker<FoundWords[]>(new URL('./search-worker.ts', import.meta.url), task, options)
   if (!found) throw new Error('The conversations are too large to be searched.')

@@ -12,7 +12,10 @@ export const MISSING_TEXTS = `
   SELECT id FROM sessions WHERE id NOT IN (SELECT session_id FROM session_texts)
   UNION ALL SELECT session_id FROM session_texts WHERE text IS NULL`
 
-/** What changes meanwhile is left to the search. */
+/**
+ * Gathering ends when no more texts than this are missing: conversations go on changing meanwhile, and a search reads the
+ * last few itself.
+ */
 const FEW = 5
 
 export function gatherTexts(db: DatabaseSync): void {
@@ -22,7 +25,8 @@ export function gatherTexts(db: DatabaseSync): void {
   const gatherMissing = () => {
     addRows.run()
     const empty = findEmpty.all()
-    // A row that is still there once they are read has no newer messages.
+    // Each change of a conversation removes its row. So a row that is still there after its messages were read gets the
+    // newest text.
     for (const { id } of empty) fill.run(readText(db, String(id)), String(id))
     return empty.length
   }
@@ -44,11 +48,12 @@ export function readText(db: DatabaseSync, sessionId: string): string {
 /** What the user reads in a message: no thinking, no tool's input or result, no reminder. */
 function saidIn(stored: string): string {
   const texts = textsOf(parse(stored))
-  // SQLite takes this sign for the end of a text. And a name that a Mac has written has its accents as signs of their own.
+  // SQLite takes a zero character for the end of a text. In the name of a file from a Mac, accents are characters of their
+  // own, which `normalize` joins with their letters.
   return withoutReminders(texts.join('\n')).replaceAll('\0', ' ').trim().normalize()
 }
 
-/** What is no JSON is the text itself. */
+/** Stored content that is no JSON is the text itself. */
 function parse(stored: string): unknown {
   try {
     return JSON.parse(stored)

@@ -9,19 +9,19 @@ const UNUSED_FEATURES = [
   'MediaRouter',
   'NetworkTimeServiceQuerying',
   'OptimizationHints',
-  // It compiles the page anew at every start, though the code of the last one lies beside it.
+  // Compiles the page anew at every start, though the code of the last start lies beside it.
   'BackgroundResourceFetch',
-  // A process for the next site's page. It would start beside the one of this page, and mostly none follows.
+  // Starts a process for the next site's page beside the one of this page, and mostly none follows.
   'SpareRendererForSitePerProcess',
-  // After each key, what arrives would wait for the next frame: a letter typed into a terminal shows by its answer.
+  // After each key, lets what arrives wait for the next frame: a letter typed into a terminal shows only with its answer.
   'DeferRendererTasksAfterInput',
 ]
 
 const USED_FEATURES = [
   // A page in a frame takes the focus only by the user's click, where the frame says so.
   'BlockingFocusWithoutUserActivation',
-  // The page's first request would wait for a process of the browser's network to start. Only for Linux: there that
-  // process runs with all rights anyway, elsewhere in a sandbox.
+  // Runs the network within the browser's own process: the page's first request would wait for another one to start. Only on
+  // Linux, where that process has all rights anyway; elsewhere it runs in a sandbox.
   ...(process.platform === 'linux' ? ['NetworkServiceInProcess2'] : []),
 ]
 
@@ -54,9 +54,9 @@ const ALWAYS = [
   '--disable-extensions',
   '--disable-sync',
   '--no-pings',
-  // Nor of the page's: all that it shows comes from this machine, which needs no proxy. The second line holds for
-  // calls from browser to browser, which no policy of a page can forbid to a script in a preview; the names that they
-  // ask for are kept in by `browser-preferences.ts`.
+  // No traffic of the page's to the outside: all that it shows comes from this machine, which needs no proxy.
+  // `--webrtc-ip-handling-policy` holds for calls from browser to browser, which no policy of a page can forbid to a script
+  // in a preview; the names that they ask for are kept in by `browser-preferences.ts`.
   `--proxy-server=${NOWHERE}`,
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   `--component-updater=url-source=${NOWHERE}`,

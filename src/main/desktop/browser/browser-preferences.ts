@@ -1,4 +1,6 @@
-/** What no command line sets. The browser reads it from files, which may be written while it does not run. */
+/**
+ * Settings of the browser that no command line knows. It reads them from files, which may be written while it does not run.
+ */
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
@@ -18,14 +20,14 @@ const WANTED: Record<string, Settings> = {
     credentials_enable_service: false,
     autofill: { profile_enabled: false, credit_card_enabled: false },
     translate: { enabled: false },
-    // In the menu of selected text, and for a key in a previewed page: paper would show the whole window, and a link to the
-    // text the address of this start.
+    // Turns off printing and links to selected text, which the browser's menu and keys offer: paper would show the whole
+    // window, and a link would hold the address of this start.
     printing: { enabled: false },
     scroll_to_text_fragment_enabled: false,
   },
-  // The window needs no names but those below "localhost", which the browser knows by itself. A name that is asked of
-  // the network carries a text away, and a script in a preview can have any name asked by a call to another browser,
-  // which no policy of a page forbids. So all are asked of an address where nobody listens.
+  // Lets the browser look up no names. The window needs only those below "localhost", which the browser knows by itself. A
+  // look-up carries a text out, and a script in a preview can cause one by a call to another browser, which no policy of a
+  // page forbids. So all look-ups go to an address where nobody listens.
   'Local State': { dns_over_https: { mode: 'secure', templates: 'https://127.0.0.1:9/dns-query' } },
 }
 

@@ -16,12 +16,11 @@ export interface BrowserProfile {
 const LONGEST_WAIT_MS = 5000
 
 /**
- * A browser whose host was killed a moment ago is still ending; a new one would hand its window over to it
- * and end at once.
+ * Waits for the browser of a host that was killed a moment ago: a new one would hand its window over to it and end at once.
  */
 export async function waitForLastBrowser({ sessionData }: BrowserProfile): Promise<void> {
   const socket = join(sessionData, 'SingletonSocket')
-  // Mostly there is none, and the new browser starts before anything else gets its turn.
+  // Usually there is no socket. Returning at once then lets the new browser start before anything else gets its turn.
   if (!lstatSync(socket, { throwIfNoEntry: false })) return
   const deadline = performance.now() + LONGEST_WAIT_MS
   while ((await answers(socket)) && performance.now() < deadline) await sleep(50)
@@ -67,7 +66,7 @@ function removeForeignLock(sessionData: string): void {
   }
 }
 
-/** A browser installed as a snap may write nowhere else in the user's folder. */
+/** The only place in the user's folder where a browser that was installed as a snap may write. */
 function snapDirectory(): string {
   return join(homedir(), 'snap', 'chromium', 'common', 'Zenthari')
 }

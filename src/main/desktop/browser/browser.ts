@@ -22,7 +22,10 @@ export interface DevToolsSession {
 export interface Browser extends DevToolsSession {
   session(sessionId: string): DevToolsSession
   ended: Promise<BrowserEnd>
-  /** The administrator of this machine lets no program speak to a browser: it shows its window, and hears nothing. */
+  /**
+   * Settles where the administrator of this machine lets no program control a browser. The browser then shows its window,
+   * but takes no commands.
+   */
   forbidden: Promise<void>
   /** Lets the pages say goodbye, and ends the process by force when that takes too long. */
   close(): Promise<void>
@@ -34,7 +37,7 @@ export class BrowserEnded extends Error {
   override readonly message = 'The browser has ended.'
 }
 
-/** For commands that nobody waits for: a browser that has ended owes no answer, any other failure is told. */
+/** For commands that nobody waits for. A failure is logged, unless the browser has ended. */
 export function inBackground(command: Promise<unknown>): void {
   command.catch((error) => {
     if (!(error instanceof BrowserEnded)) console.error('[Desktop] The window did not follow:', error)
@@ -64,7 +67,7 @@ interface Waiting {
 
 const LONGEST_GOODBYE_MS = 3000
 
-/** Chromium's own words, the only sign that it gives. */
+/** Chromium prints this where no program may speak to it, and gives no other sign. */
 const FORBIDDEN = 'DevTools remote debugging is disallowed by the system admin'
 
 export function startBrowser(program: string, args: string[]): Browser {
@@ -148,7 +151,7 @@ function watchProcess(child: ChildProcess): Pick<Browser, 'ended' | 'forbidden'>
   return { ended, forbidden: forbidden.promise }
 }
 
-/** The program may be a script that started the real browser. */
+/** Ends the whole group, since the program may be a script that started the real browser. */
 function killGroup(child: ChildProcess): void {
   if (child.pid === undefined) return
   try {

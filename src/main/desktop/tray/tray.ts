@@ -11,21 +11,21 @@ import { readPixels } from './png-pixels.ts'
 import { describeMenu, type TrayMenu } from './tray-menu.ts'
 
 export interface TrayIcon {
-  /** Its user may switch the panel off at any time, and some begin later than the application. */
+  /** Asked each time: the user may switch the panel off, and some panels begin later than the application. */
   isShown(): Promise<boolean>
-  /** The names in its menu are others now. */
+  /** Shows the menu with its names as they are now. */
   redrawMenu(): void
   remove(): Promise<void>
 }
 
 interface TrayActions {
-  /** The page may say them in another language at any time. */
+  /** Asked each time, since the page may send the names in another language. */
   names(): TrayMenuNames
   onShow(): void
   onExit(): void
 }
 
-/** Keeps the list of icons for all panels. */
+/** The D-Bus service that keeps the list of tray icons for all panels. */
 const WATCHER = 'org.kde.StatusNotifierWatcher'
 const MENU_PATH = '/MenuBar'
 
@@ -46,7 +46,7 @@ export async function showTrayIcon({ names, onShow, onExit }: TrayActions): Prom
     const { name } = await bus.ownName(`org.kde.StatusNotifierItem-${process.pid}-1`)
     const registerNow = () =>
       register(bus, name).catch((error) => console.error('[Desktop] The panel took no tray icon:', error))
-    // A panel that was restarted starts with an empty list.
+    // A watcher that was restarted has an empty list, so the icon is registered again.
     await bus.watch(`type='signal',member='NameOwnerChanged',arg0='${WATCHER}'`)
     bus.connection.on('message', ({ member, body }) => {
       if (member === 'NameOwnerChanged' && body?.[0] === WATCHER && body[2]) void registerNow()
@@ -116,7 +116,7 @@ function describeItem(onShow: () => void): InterfaceDefinition {
     methods: {
       Activate: { in: position, handler: onShow },
       SecondaryActivate: { in: position, handler: onShow },
-      // Panels draw the menu themselves, and must not mistake a missing answer for a broken icon.
+      // Panels draw the menu themselves, so there is nothing to do. Without an answer they would take the icon for broken.
       ContextMenu: { in: position, handler: () => undefined },
       Scroll: { in: { delta: 'i', orientation: 's' }, handler: () => undefined },
     },

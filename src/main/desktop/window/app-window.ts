@@ -7,14 +7,14 @@ import type { BrowserEnd } from '../browser/browser.ts'
 import { type OpenWindow, openWindow, type WindowNeeds } from './open-window.ts'
 
 export interface AppWindow {
-  /** None after a browser that has died too often. */
+  /** Undefined after a browser that has died too often. */
   current(): OpenWindow | undefined
   /** Brings the window to the front from wherever it is, and opens it again when it is gone. */
   show(): Promise<void>
   close(): Promise<void>
 }
 
-/** So often the window comes back by itself within a minute; after that the user has to ask for it. */
+/** How often the window is opened again by itself within a minute; after that the user has to ask for it. */
 const COMEBACKS_PER_MINUTE = 3
 
 export async function openAppWindow(needs: Omit<WindowNeeds, 'mayComeBack'>): Promise<AppWindow> {
@@ -38,7 +38,7 @@ export async function openAppWindow(needs: Omit<WindowNeeds, 'mayComeBack'>): Pr
   const comeBack = async (end: BrowserEnd) => {
     current = undefined
     if (isClosing) return
-    // An end in order means that the user closed the window before the page could object: it stays hidden.
+    // With exit code 0, the user closed the window before the page could object: it is opened again, but stays hidden.
     const wasClosed = end.exitCode === 0
     if (!wasClosed) recordEnd(end)
     try {

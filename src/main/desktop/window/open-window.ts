@@ -24,9 +24,9 @@ export interface OpenWindow {
   bounds: WindowBounds
   /** Brings the window to the front from wherever it is. */
   show(): Promise<void>
-  /** Takes it off the screen while a tray icon can bring it back, else minimizes it. */
+  /** Takes the window off the screen while a tray icon can bring it back, else minimizes it. */
   hide(): Promise<void>
-  /** The browser takes a window that is off the screen for one that the user looks at. */
+  /** Whether the window is off the screen. The browser takes such a window for one that the user looks at. */
   isHidden(): boolean
   close(): Promise<void>
 }
@@ -37,7 +37,7 @@ export interface WindowNeeds {
   openUrl(url: string): void
   onMaximizedChange(isMaximized: boolean): void
   hasTrayIcon(): Promise<boolean>
-  /** Answers whether the page asks the user what closing means; else it hides the window. */
+  /** Answers whether the page asks the user what closing means; else the window is hidden. */
   askBeforeClosing(): boolean
   /** Whether a page that has failed may be loaded again by itself. */
   mayComeBack(): boolean
@@ -45,7 +45,10 @@ export interface WindowNeeds {
 
 const SIZE: [number, number] = [1280, 800]
 
-/** A page that hangs says nothing more. One on a busy machine needs seconds, and what it has to save is lost without them. */
+/**
+ * How long a page may take to save its last changes when the window closes. On a busy machine that needs seconds; a page
+ * that hangs never answers.
+ */
 const LONGEST_GOODBYE_MS = 6000
 
 export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
@@ -105,8 +108,8 @@ async function furnish(
       if (!askBeforeClosing()) inBackground(hide())
     },
   })
-  // Whatever else opens a window is stopped before it loads; its address belongs in the user's browser. What the page asks
-  // for has none yet. Otherwise it comes from the browser's own menu or, on a Mac, from any other program.
+  // Any other window is stopped before it loads, and its address opens in the user's browser. A window that the page asks
+  // for has no address yet. The others come from the browser's own menu or, on a Mac, from any other program.
   browser.on('Target.attachedToTarget', ({ targetInfo }) => {
     if (!targetInfo.url) openUrl(rules.takeOpenedAddress())
     else if (process.platform === 'darwin') void openInOwnBrowser(program, targetInfo.url)
@@ -134,7 +137,7 @@ async function furnish(
       await page.send('Page.bringToFront')
     },
     async close() {
-      // First the page alone: a browser that ends as a whole cuts off what its page says at last.
+      // The page is closed first, alone: a browser that ends as a whole cuts off what its page says at last.
       const pageEnded = new Promise((resolve) => browser.on('Target.targetDestroyed', resolve))
       inBackground(browser.send('Target.closeTarget', { targetId }))
       await Promise.race([pageEnded, browser.ended, sleep(LONGEST_GOODBYE_MS)])

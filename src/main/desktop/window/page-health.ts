@@ -43,7 +43,8 @@ export function watchPageHealth(
         errorDescription: `The page could not be loaded (${errorCode}).`,
       })
     } finally {
-      // What stood in the way a moment ago, such as a change of network, would still be there now.
+      // The page is loaded a moment later, since what stood in the way, such as a change of network, would still be there
+      // now.
       setTimeout(loadAgain, 1000)
     }
   }
@@ -62,11 +63,11 @@ async function giveUp(browser: Browser, page: DevToolsSession): Promise<void> {
   const { targetInfos } = await browser.send('Target.getTargets')
   // A page with its developer tools open may just stand at a breakpoint.
   if (targetInfos.some(({ url }) => url.startsWith('devtools://'))) return
-  // Its only answer is that the page has crashed.
+  // The only answer to `Page.crash` is that the page has crashed.
   await page.send('Page.crash').catch(() => undefined)
 }
 
-/** The browser's own error page knows what went wrong. */
+/** Reads from the browser's own error page why the page could not be loaded. */
 async function readErrorCode(page: DevToolsSession): Promise<string> {
   const { result } = await page.send('Runtime.evaluate', {
     expression: `new Promise((resolve) => {

@@ -30,7 +30,10 @@ const PAGE_SCRIPT = `
 
 const RELOAD = `if (dispatchEvent(new Event('${RELOAD_WISH}', { cancelable: true }))) location.reload()`
 
-/** A click, or the page's own script; what a text or a file brings along, such as a refresh, opens nothing. */
+/**
+ * Only an address that a click or the page's own script asks for is opened, not what a text or a file brings along, such as
+ * a refresh.
+ */
 const FOLLOWED: Protocol.Page.ClientNavigationReason[] = ['anchorClick', 'scriptInitiated']
 
 export interface PageRules {
@@ -58,7 +61,8 @@ export function applyPageRules(
     if (new URL(url).origin !== new URL(address).origin) openUrl(url)
   }
 
-  // The browser asks only on behalf of pages that the user has touched, so each new page counts as touched.
+  // The browser lets a page object to being left only when the user has clicked or typed in it, so each new page is marked
+  // as touched.
   const countAsTouched = () => page.send('Runtime.evaluate', { expression: '0', userGesture: true })
 
   page.on('Page.frameRequestedNavigation', (request) => {
@@ -100,7 +104,7 @@ export function applyPageRules(
     isReloadRequested = false
     if (frame.unreachableUrl) return
     if (isSamePage(frame.url, address)) inBackground(countAsTouched())
-    // Possible in the first moments only, before the rules were in place.
+    // Another page can be here in the first moments only, before the rules were in place.
     else inBackground(page.send('Page.navigate', { url: address }))
   })
 
@@ -109,7 +113,7 @@ export function applyPageRules(
     page.send('Page.addScriptToEvaluateOnNewDocument', { source: PAGE_SCRIPT, runImmediately: true }),
     countAsTouched(),
   ]).then(() => {
-    // The first page may have arrived before the browser began to tell of such things.
+    // The first page may have arrived before the browser began to tell of navigations.
     destination = undefined
   })
   return {

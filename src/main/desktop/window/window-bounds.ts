@@ -3,7 +3,10 @@ import { type Browser, type DevToolsSession, inBackground } from '../browser/bro
 
 const SMALLEST = { width: 900, height: 600 }
 
-/** While the user draws at the border, sizes change every few milliseconds. */
+/**
+ * Sizes are checked once they have rested for so long: they change every few milliseconds while the user draws at the
+ * border.
+ */
 const REST_MS = 300
 
 export interface WindowBounds {

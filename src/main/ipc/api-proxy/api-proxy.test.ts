@@ -15,14 +15,14 @@ import { openRawPage } from '#tests/support/raw-page.ts'
 
 const CERTIFICATE = fileURLToPath(new URL('../../../../tests/peers/proxy/model.test.pem', import.meta.url))
 
-/** Where a test can say which certificates the system knows. */
+/** Only on Linux can a test say which certificates and which proxy the system knows. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 
 let proxy: ForwardProxy
 let app: Application
-/** Gives up soon. */
+/** Has short time-outs. */
 let hasty: Application
-/** Started as the web site tells users who reach models through a proxy only. */
+/** Started as the web site advises users who reach models through a proxy only. */
 let proxied: Application
 let server: Server
 let secureServer: Server
@@ -219,7 +219,7 @@ test.each(ROADS)(
     expect(await stream(request, hasty)).toEqual([{ streamChunk: { data: 'first' } }, idle])
     answer = (_request, response) => response.flushHeaders()
     expect(await stream(request, hasty)).toEqual([idle])
-    // The reason of a refusal may take longer than the next piece of an answer.
+    // The text of a refusal may take longer than the next piece of an answer.
     answer = (_request, response) => {
       response.writeHead(503).write('over')
       setTimeout(() => response.end('loaded'), 700)
@@ -283,7 +283,7 @@ testOnLinux('the system proxy is asked for http and https, unless the settings l
   expect(await ask(`http://direct.test:${port}/`)).toEqual([
     { streamError: { error: expect.stringContaining('ENOTFOUND'), words: { reason: 'unreachable' } } },
   ])
-  // The second time with the certificates of the system, which alone knows this server's.
+  // The second CONNECT is another attempt, with the system's certificates: only they prove who this server is.
   const connect = `CONNECT model.test:${securePort}`
   expect(proxy.asked).toEqual([`POST ${plain}`, connect, connect])
 })

@@ -6,8 +6,8 @@ import { streamRequest } from './stream-request.ts'
 
 export function registerApiProxyHandlers({ channel }: Host): void {
   const running = new Map<string, AbortController>()
-  // An answer that nobody receives any more would go on costing money. A page whose connection only broke
-  // comes back, and would wait for the rest for ever.
+  // Requests end with their page, since an answer that nobody receives would go on costing money. The error is for a page
+  // whose connection only broke: it comes back, and would wait for the rest for ever.
   channel.onPageLeft(() => {
     for (const [requestId, abort] of running) {
       abort.abort()

@@ -20,7 +20,7 @@ export function gatherText(pass: (text: string) => void) {
       const isFirst = !text
       text += piece
       if (!isFirst) return
-      // What comes after a pause only waits for the rest of its packet.
+      // The first piece after a pause waits only for the rest of its packet.
       const wait = passedAt + GATHERED_MS - performance.now()
       if (wait > 0) setTimeout(flush, wait)
       else setImmediate(flush)

@@ -7,11 +7,14 @@ import { sizeOf } from '../../http/exchange.ts'
 
 type BodyPiece = Pick<StreamRequest, 'requestId' | 'body' | 'follows' | 'isFollowed'>
 
-/** The oldest first. */
+/** Bodies by the id of their request, the oldest first. */
 const kept = new Map<string, Uint8Array[]>()
 const MOST_BYTES = 32 * 2 ** 20
 
-/** The whole body. Without the one that it follows it fails, and the page sends all of it with its next attempt. */
+/**
+ * The request's whole body. Fails when the earlier body that it repeats is gone, and the page then sends all of it with its
+ * next attempt.
+ */
 export function completeBody(request: BodyPiece): Uint8Array[] {
   const whole = join(request)
   if (request.isFollowed && sizeOf(whole) <= KEPT_BODY.bytes) keep(request.requestId, whole)

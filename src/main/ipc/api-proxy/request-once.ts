@@ -8,7 +8,7 @@ const USUAL_LIMIT_MS = 15_000
 /** The longest lists of models have a few megabytes. */
 const LARGEST_ANSWER = 32 * 1024 * 1024
 
-/** Answers every status alike; only an exchange that did not come to its end has an `error`. */
+/** `error` is set only when the exchange did not come to its end, not for a status such as 404. */
 export async function requestOnce(
   { limitMs = USUAL_LIMIT_MS, ...request }: HttpRequest & { limitMs?: number },
   stop: AbortSignal,
@@ -17,7 +17,7 @@ export async function requestOnce(
   const redact = createRedactor(request)
   const limit = new AbortController()
   const giveUp = () => limit.abort()
-  // Straight to the server only silence counts; through a proxy the whole exchange has to fit.
+  // Without the system proxy, only the server's silence is limited; through it, the time of the whole exchange.
   const timer = request.useSystemProxy ? setTimeout(giveUp, limitMs) : undefined
   try {
     const signal = AbortSignal.any([limit.signal, stop])

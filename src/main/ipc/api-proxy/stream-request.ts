@@ -16,8 +16,8 @@ import { startTimeOuts } from './time-outs.ts'
 const REFUSAL = { collected: 4000, reported: 2000, logged: 500 }
 
 /**
- * Some servers report a refusal within a stream, and some repeat the key in it. In what a model writes, these quotes are
- * escaped.
+ * Finds a refusal that a server reports within a stream, since some repeat the key in it. What a model writes does not
+ * match: its quotes are escaped.
  */
 const FAILURE = /"error"\s*:\s*[{"]/
 
@@ -33,7 +33,7 @@ export async function streamRequest(
   const { requestId, url, providerId, providerBuiltinId } = request
   const tag = `[API Proxy] stream-request[${requestId}]`
   const redact = createRedactor(request)
-  // Behind the request, which would wait for the line to be written.
+  // Logged behind the request, which would otherwise wait for the line to be written.
   setImmediate(() => console.log(`${tag} ${request.method} ${loggableUrl(url)}`))
 
   const timeOuts = startTimeOuts(request, abort)
@@ -75,7 +75,8 @@ export async function streamRequest(
         connecting.restart()
         if (refusal.length < REFUSAL.collected) refusal += text
       })
-      // The page stores what went wrong and sends it with the next request, and some servers repeat the key.
+      // The key is hidden, since some servers repeat it, and the page stores what went wrong and sends it with the next
+      // request.
       const reason = redact(tellRedirection(response, url) ?? refusal)
       console.error(`${tag} HTTP ${statusCode}: ${reason.slice(0, REFUSAL.logged)}`)
       const error = reason.slice(0, REFUSAL.reported)
@@ -111,7 +112,7 @@ async function readText(body: Readable, onText: (text: string) => void): Promise
   onText(decoder.decode())
 }
 
-/** Behind a proxy one wants to know what came through it. */
+/** For requests through the system proxy, where one wants to know what came through it. */
 function startResponseLog(requestId: string, redact: (text: string) => string) {
   let chunks = 0
   return {

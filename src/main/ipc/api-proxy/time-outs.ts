@@ -6,14 +6,14 @@ import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import { isInternal } from '../../http/internal-address.ts'
 
 export interface TimeOuts {
-  /** Runs until the answer begins, or a refusal has come whole, on the road by the system proxy. */
+  /** Only for requests through the system proxy. Runs until the answer begins, or a refusal has come whole. */
   connecting: RestartableTimer
   /** Runs from the beginning of the answer to its first piece, and from one piece to the next. */
   idle: RestartableTimer
-  /** The direct road has a limit on the connection's silence instead, at any time. */
+  /** For requests without the system proxy: how long the connection may be silent, at any time. */
   silenceMs: number
   onSilence(): void
-  /** What the request was given up for, if it was. */
+  /** Why the request was given up, if it was. */
   reason(): string | undefined
 }
 
@@ -24,7 +24,7 @@ export function startTimeOuts(
 ): TimeOuts {
   let reason: string | undefined
   const limit = (kind: 'Connection' | 'Idle', fallbackMs: number, describe: (seconds: number) => string) => {
-    // On this road the variables have kept an older name.
+    // The variables for requests through the system proxy have kept an older name.
     const prefix = useSystemProxy ? 'QUORVANE' : 'Zenthari'
     const given = readTimeoutFromEnv(`${prefix}_API_${kind.toUpperCase()}_TIMEOUT_MS`)
     const ms = given ?? fallbackMs

@@ -6,9 +6,12 @@ import { writeSheets } from '../../../../resources/skills-shared/workbook.mjs'
 import { readBytes } from '../../read-bytes.ts'
 import { answerWith } from './run-program.ts'
 
-/** Word itself opens no larger ones. */
+/** Word itself opens no larger documents. */
 const LARGEST_DOCUMENT = 512 * 1024 * 1024
-/** Of a PDF, unpacked: nobody reads through more in the time that there is. A few letters may stand for any number. */
+/**
+ * Limits what a PDF holds once it is unpacked, since a few of its bytes can stand for any number. Nobody reads through more
+ * in the time that there is.
+ */
 const LARGEST_CONTENT = 512 * 1024 * 1024
 const NOTHING_TO_READ = '[No text can be read on this page, such as on a scanned one]'
 
@@ -16,7 +19,7 @@ await answerWith(async ([path = '', form, realPath]) => {
   const bytes = await readBytes(path, { most: LARGEST_DOCUMENT, realPath })
   const kind = extname(path).slice(1).toLowerCase()
   if (kind === 'pdf') return writePages(bytes, basename(path))
-  // Its macros do not matter to whoever reads it.
+  // `isTemplate` also takes documents with macros, which do not matter to whoever reads the text.
   const office = readOffice(bytes, 'This file', kind, { isTemplate: true })
   if (kind === 'xlsx') return writeSheets(office)
   if (form === 'markdown') return readWord(office)
@@ -28,7 +31,7 @@ async function writePages(bytes: Buffer, name: string): Promise<string> {
   const { readPdf } = await import('../../../../resources/skills-shared/pdf-file.mjs')
   const { readPageText } = await import('../../../../resources/skills-shared/pdf-text.mjs')
   const pdf = readPdf(bytes, name, LARGEST_CONTENT)
-  // Line by line, as a price stands beside its name.
+  // `isSorted` puts the texts of a page into lines, so that a price stands beside what it is for.
   const texts = pdf.pages.map((page) => readPageText(pdf, page, { isSorted: true }).trim())
   return texts.map((text, index) => `--- Page ${index + 1} ---\n${text || NOTHING_TO_READ}`).join('\n\n')
 }

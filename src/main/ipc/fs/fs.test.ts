@@ -23,7 +23,7 @@ import { SOON } from '#tests/support/soon.ts'
 import { localFiles } from '../../channel/file-source.ts'
 import { grepFiles } from './search.ts'
 
-/** For what Windows has not: pipes among the files, /proc, and links that anybody may make. */
+/** For tests of what Windows has not: pipes among the files, /proc, and links that anybody may make. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 
 let app: Application
@@ -68,7 +68,7 @@ describe('reading', () => {
     expect(await app.invoke('FsService.listDir', { path: file('Büro'.normalize('NFC')) })).toMatchObject({
       names: `f${'Müller.txt'.normalize('NFD')}`,
     })
-    // For its preview.
+    // Previews read files in this way.
     expect(await localFiles.realpath(file(typed))).toBe(file(given))
     expect(await localFiles.stat(file(typed))).toMatchObject({ size: 3 })
   })
@@ -105,7 +105,7 @@ describe('reading', () => {
     for (const request of [{ path }, { path, offset: 2 }]) {
       expect(await app.invoke('FsService.readText', request)).toMatchObject({ code: 'EFBIG' })
     }
-    // With their numbers, empty lines are ten times as long.
+    // Line numbers make a text of empty lines ten times as long, and so too large.
     await writeTree({ 'lines.log': Buffer.alloc(7_000_000, '\n') })
     expect(await app.invoke('FsService.readText', { path: file('lines.log'), offset: 1 })).toMatchObject({
       code: 'EFBIG',
@@ -130,7 +130,7 @@ describe('reading', () => {
     expect(await app.invoke('FsService.readText', { path, offset: 3, limit: 1 })).toEqual({
       content: '3\tlast',
     })
-    // The most that the host has ever had.
+    // `VmHWM` is the most memory that the host has ever had.
     const status = await readFile(`/proc/${app.process.pid}/status`, 'utf8')
     expect(Number(status.match(/VmHWM:\s+(\d+)/)?.[1])).toBeLessThan(400_000)
   })
@@ -254,7 +254,7 @@ describe('writing', () => {
     await writeTree({ 'project/x': '', 'outside/a.txt': '' })
     await symlink('../outside', file('project/inside'))
     await symlink('../missing.txt', file('outside/dangling'))
-    // Put together as text, since joining would resolve the dots.
+    // The path is put together as text, since `join` would resolve its dots.
     expect(await app.invoke('FsService.realPath', { path: `${file('project')}/${path}` })).toEqual({
       path: join(file('project'), real),
     })

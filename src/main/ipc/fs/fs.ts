@@ -1,4 +1,4 @@
-/** The page's way to the local files. Paths are taken as they come: whose they are is the caller's business. */
+/** The page's way to the local files. Paths are not checked here: the caller knows which ones are allowed. */
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import type { FileFilter, Picked } from '#shared/services/fs.ts'
 import { answering, doing } from '../../answering.ts'
@@ -39,7 +39,7 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
   const { watchFile, unwatchFile, unwatchAll } = createFileWatches((path) => {
     channel.emit('FsService.fileChanged', { path })
   })
-  // The next page asks for its own.
+  // The next page starts watches of its own.
   channel.onPageLeft(unwatchAll)
 
   const { whenTaken } = channel

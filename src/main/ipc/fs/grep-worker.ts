@@ -24,19 +24,25 @@ export interface GrepTask {
   maxResults: number
 }
 
-/** The rest comes last. */
+/** `GrepRest` comes last. */
 export type GrepMessage = GrepMatch | GrepRest
 
-/** Most source files arrive with this; of a large binary file no more is read. */
+/** Most source files fit into the first read. Of a large binary file no more is read. */
 const FIRST_READ = 64 * 1024
 const BINARY_SAMPLE = 512
-/** Some that pass for files, such as the system's log, would wait for what is written next, and nothing ends a thread that waits there. */
+/**
+ * Some special files pass for ordinary ones, such as the system's log. Reading them would wait for what is written next, and
+ * nothing ends a thread that waits there.
+ */
 const WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 
 const { root, file, expression: source, include, closed, maxResults } = workerData as GrepTask
 const expression = new RegExp(source, 'i')
 const findIn = createLineMatcher(source)
-/** Where nothing can match a line feed or look past it, the whole text tells whether one of its lines matches. */
+/**
+ * Whether the expression can neither match a line feed nor look past one. If so, testing the whole text tells whether any of
+ * its lines matches.
+ */
 const staysInLine = !/[\n^$]|\\[^bdw\W]|\(\?<?!/.test(source)
 const filter = readPathList(include)
 const bytes = Buffer.allocUnsafeSlow(MAX_FILE_BYTES + 1)
@@ -66,7 +72,7 @@ function searchFile(name: string): void {
   const text = filter.accepts(name) ? readText(name) : ''
   if (!text || (staysInLine && !expression.test(text))) return
   let lines = 0
-  // What ends the last line begins no other one.
+  // A line feed at the end of the text begins no further line.
   for (const [index, line] of text.replace(/\n$/, '').split('\n').entries()) {
     const place = findIn(line)
     if (place < 0) continue

@@ -4,7 +4,10 @@
  */
 import { isUtf8 } from 'node:buffer'
 
-/** Fails when it cannot tell which bytes belong to a place. */
+/**
+ * Answers `text` as bytes, with the bytes of `old` in its unreadable places. Fails when it cannot tell which of them belong
+ * to a place.
+ */
 export function keepUnreadable(text: string, old: Buffer): Buffer {
   if (isUtf8(old)) return Buffer.from(text)
   const lines = text.split('\n')
@@ -18,7 +21,8 @@ export function keepUnreadable(text: string, old: Buffer): Buffer {
     const replaced = oldBytes.slice(before, oldBytes.length - behind)
     bytes.push(fillIn(changed.join('\n'), Buffer.from(replaced.join('\n'), 'latin1')))
   } else {
-    // Lines are missing. Where those before them read the same, it may be these that are to go.
+    // Lines were removed and none changed. When the lines before them read the same, it is open which of these were removed,
+    // and that matters when their bytes differ.
     const removed = oldLines.length - lines.length
     for (let line = before - 1; line >= 0 && lines[line] === oldLines[line + removed]; line--) {
       if (oldBytes[line] !== oldBytes[line + removed]) throw cannotTell()
@@ -27,7 +31,7 @@ export function keepUnreadable(text: string, old: Buffer): Buffer {
   return Buffer.from(bytes.concat(oldBytes.slice(oldBytes.length - behind)).join('\n'), 'latin1')
 }
 
-/** Before the first changed line and behind the last one. */
+/** How many lines are the same before the first changed one and behind the last. */
 export function countSameLines(lines: string[], oldLines: string[]) {
   const shorter = Math.min(lines.length, oldLines.length)
   let before = 0

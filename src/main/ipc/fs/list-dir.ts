@@ -25,7 +25,7 @@ export async function listDir({ path, followsLinks }: ListRequest): Promise<Pack
 }
 
 async function typeBehind(link: string): Promise<DirEntry['type']> {
-  // One that leads nowhere is still there to be seen.
+  // A link that leads nowhere is listed, too.
   const target = await stat(link).catch(() => null)
   return target?.isDirectory() ? 'directory' : 'file'
 }

@@ -6,7 +6,7 @@ import { promisify } from 'node:util'
 
 export async function listDrives(): Promise<string[]> {
   if (process.platform !== 'win32') return ['/']
-  // To try each letter could take minutes: a network drive that is out of reach lets everybody wait.
+  // Windows is asked, since trying each letter could take minutes: a network drive that is out of reach lets everybody wait.
   const command = ['-NoProfile', '-Command', '[Environment]::GetLogicalDrives()']
   const { stdout } = await promisify(execFile)('powershell', command, { windowsHide: true }).catch(
     (error) => {

@@ -7,7 +7,7 @@ interface MoveRequest {
   to: string
 }
 
-/** The system's own `rename` puts a file in the place of another one without a word. */
+/** Fails when `to` exists, since the system's own `rename` would replace that file without a word. */
 export async function movePath(request: MoveRequest): Promise<void> {
   if (await isTaken(request)) {
     throw Object.assign(new Error(`${request.to} exists already.`), { code: 'EEXIST' })
@@ -19,8 +19,9 @@ async function isTaken({ from, to }: MoveRequest): Promise<boolean> {
   const moved = await lstat(from, { bigint: true })
   const present = await lstat(to, { bigint: true }).catch(unlessMissing)
   if (!present) return false
-  // Some network drives number all their files 0.
+  // The same inode means the same file, but some network drives give all their files the inode 0.
   if (!present.ino || present.ino !== moved.ino || present.dev !== moved.dev) return true
-  // One file under two names, or a system to which "Notes" and "notes" are the same: then only one is listed.
+  // `from` and `to` are the same file. Either it has two names, and both are listed, or the system takes "Notes" and "notes"
+  // for the same, and only one is listed.
   return (await readdir(dirname(to))).includes(basename(to))
 }

@@ -6,7 +6,7 @@ import { countSameLines } from './keep-unreadable.ts'
 
 export interface OldText {
   text: string
-  /** Unless it is UTF-8, or cannot be told. */
+  /** Missing for UTF-8, and where it cannot be told. */
   encoding?: string | undefined
 }
 
@@ -14,7 +14,7 @@ export function readOldText(bytes: Buffer): OldText {
   const text = bytes.toString()
   if (isUtf8(bytes) || text.includes('\0')) return { text }
   const old = decodeOldText(bytes)
-  // One broken sign among others that are UTF-8 makes no other encoding of the whole.
+  // Any bytes can be read as windows-1252, also a UTF-8 text with one broken character, which stays UTF-8.
   const isBroken = old?.encoding === 'windows-1252' && /[^\0-\x7f\ufffd]/.test(text)
   return old && !isBroken ? old : { text }
 }

@@ -202,7 +202,7 @@ test('of a PDF each page comes, also where one is a picture, and none that fills
   await writeFile(path, writePdf(Buffer.alloc(300 * 1024 * 1024, ' '), [20]))
   await expect(readDocument({ path, as: 'pages' }, signal)).rejects.toThrow('holds too much')
 
-  // Of these letters, each three say the last four thousand again.
+  // Each code of this compressed stream repeats the text before it, so that a small file unpacks to a huge one.
   const endless = `5 0 obj <</Filter[/ASCIIHexDecode/LZWDecode]>> stream\n30${'ff'.repeat(400_000)}\nendstream endobj`
   const pages = writePdf(text, [1, 1]).replace('/Contents[4 0 R ]', '/Contents 5 0 R')
   await writeFile(path, pages.replace('trailer', `${endless}\ntrailer`))

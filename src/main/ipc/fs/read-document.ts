@@ -23,16 +23,16 @@ export async function readDocument(
 export const needsReader = (name: string, form?: DocumentForm) =>
   /\.(docx|xlsx)$/i.test(name) || (form === 'pages' && /\.pdf$/i.test(name))
 
-/** These may hold nothing but letters and are no text all the same. */
+/** PDF and RTF files may hold nothing but letters, and are no texts all the same. */
 const MARKUP_OF_PROGRAMS = /^(%PDF-|\{\\rtf)/
 
-/** Whatever reads a document would take the bytes of a picture, or of another encoding, for its words. */
+/** Fails for anything but a text in UTF-8: models would take the bytes of a picture, or of another encoding, for words. */
 export function decodeText(bytes: Buffer, name: string): string {
   try {
     const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
     if (!text.includes('\0') && !MARKUP_OF_PROGRAMS.test(text)) return text
   } catch {
-    // Told below.
+    // The error below says what is wrong.
   }
   const error = new Error(
     `${name} is neither a Word document (.docx), a workbook (.xlsx) nor a text in UTF-8.`,

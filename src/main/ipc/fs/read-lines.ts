@@ -4,7 +4,7 @@ import { readOldText } from './old-encoding.ts'
 export interface LineWindow {
   /** Counted from 1. */
   offset?: number | undefined
-  /** 0 is none. */
+  /** 0 means no limit. */
   limit?: number | undefined
   /** In bytes. */
   most?: number | undefined
@@ -40,14 +40,14 @@ export async function takeLines(
     passLinesBefore(first)
     const start = position
     passLinesBefore(end)
-    // An empty part would hold on to its whole piece, and a large file has thousands of them.
+    // Empty parts are not kept: each would hold its whole piece in memory, and a large file has thousands of them.
     if (position > start) kept.push(piece.subarray(start, position))
     length += position - start
     if (length > most) throw tooLarge(path, most)
     if (line >= end) break
   }
   if (line < first) return ''
-  // Of empty lines, the numbers are all that takes room.
+  // The numbers count as well, since they take more room than empty lines themselves.
   if (length + (line - first) * `${line}\t`.length > LARGEST_READ) throw tooLarge(path, most)
   const text = toText(Buffer.concat(kept), window)
   // The line feed behind the last wanted line opens one that is not wanted.
@@ -56,7 +56,7 @@ export async function takeLines(
 
 const JOINED_AT_ONCE = 1000
 
-/** A list of all lines takes up to a hundred times the room of a text. */
+/** Joins some lines at a time, since a list of all lines takes up to a hundred times the room of a text. */
 function numberLines(text: string, first: number): string {
   let numbered = ''
   let lines: string[] = []

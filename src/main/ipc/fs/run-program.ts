@@ -11,7 +11,7 @@ const LIMIT_MS = 30_000
 const LARGEST_HEAP_MB = 768
 const LARGEST_ANSWER = 100 * 1024 * 1024
 
-/** Answers what the program prints. It fails with what it says about its errors, or with `tooMuch` at a limit. */
+/** Answers what the program prints. Fails with what the program prints as its error, or with `tooMuch` at a limit. */
 export async function runProgram(
   program: URL,
   args: string[],
@@ -38,7 +38,7 @@ export async function runProgram(
 
 const FAILED = 1
 
-/** For the program: prints the answer, or what went wrong. */
+/** Called by a program that `runProgram` has started: prints the answer, or what went wrong. */
 export async function answerWith(work: (args: string[]) => string | Promise<string>): Promise<void> {
   try {
     process.stdout.write(await work(process.argv.slice(2)))

@@ -58,7 +58,8 @@ export async function globFiles(
   const searched = resolve(path)
   const found = await stat(searched).catch(() => null)
   if (!found?.isDirectory()) return noFolder(`There is no such folder: ${searched}`)
-  // The way to a folder that is closed has to lead past the one who looks for it.
+  // With closed folders, the search begins at `searched` itself and meets each of them on its way down. A pattern could
+  // otherwise begin inside of one.
   const { folder, rest } = closed?.length ? { folder: '', rest: pattern } : splitPathPattern(pattern)
   const task: GlobTask = { pattern: rest, ...(await followLinks(resolve(searched, folder), closed)) }
   const [answer] = await runWorker<OrFailed<GlobAnswer>>(new URL('./glob-worker.ts', import.meta.url), task, {
@@ -71,7 +72,7 @@ export async function globFiles(
   return { paths: answer.paths.map(inFolder).sort(), notSearched: answer.notSearched.map(inFolder) }
 }
 
-/** What is closed has to be known by whatever way the search comes there. */
+/** Closed folders are known by their real paths, since a link may lead the search into them as well. */
 async function followLinks(root: string, closed: string[] = []): Promise<{ root: string; closed: string[] }> {
   if (!closed.length) return { root, closed }
   return { root: await realPath(root), closed: await Promise.all(closed.map(realPath)) }

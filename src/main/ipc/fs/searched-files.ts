@@ -1,4 +1,7 @@
-/** What searches look at, on whatever disk, and what they tell of it. */
+/**
+ * What searches on this machine and on servers have in common: their limits, the files that they leave out, and what they
+ * show of a line.
+ */
 import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { ARCHIVES, DOCUMENTS } from '#shared/no-texts.ts'
@@ -10,7 +13,7 @@ export const MAX_RESULTS = 100
 export const MAX_PATHS = 200_000
 export const FOUND_TOO_MUCH =
   'The search took too long or found too much. Name a smaller folder or a narrower pattern.'
-/** How long lines are counted that nobody sees. */
+/** How long a search goes on counting matches once it has found all that it lists. */
 export const COUNTING_MS = 2000
 const LONGEST_TEXT = 200
 const BEFORE_MATCH = 50
@@ -22,7 +25,7 @@ export const IGNORE_DIRS = new Set(
   ).split(' '),
 )
 
-/** Nobody misses anything there. */
+/** Folders that a search leaves out without naming them in `notSearched`, since nobody misses anything there. */
 export const VERSION_CONTROL = new Set(['.git', '.svn', '.hg', '.bzr'])
 
 export const isPassedOver = (folder: string, filter: PathFilter) =>
@@ -58,7 +61,7 @@ export function checkSearch(
   pattern: string,
   include: string,
 ): { expression: string; error?: undefined } | Failed {
-  // Other searches need to be told to ignore capitals.
+  // Other search tools need `(?i)` to ignore capitals. This search always does, and JavaScript does not know the sign.
   const expression = pattern.replace(/^\(\?i\)/, '')
   try {
     new RegExp(expression, 'i')

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createTreeWatches } from './start-watch.ts'
 
-// Every system can watch like this; only Windows has to. Wine tells nothing of what lies deeper.
+// Every system can watch a folder with all that lies in it; only Windows has to. Wine reports no changes in inner folders.
 test('one watch tells each who asks what has changed at its path', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
   const at = (name: string) => join(folder, name)
@@ -19,7 +19,7 @@ test('one watch tells each who asks what has changed at its path', async () => {
     await writeFile(at('Old/inner/a.txt'), '2')
     await expect.poll(() => [...heard]).toEqual(expect.arrayContaining(['old/inner', 'Old/inner/a.txt']))
     expect(heard).not.toContain('other')
-    // Who asked first no longer wants to know, and the others still do.
+    // The first listener is closed, and the others still hear of changes.
     watches[0]?.close()
     heard.clear()
     await rename(at('Old'), at('new'))

@@ -15,7 +15,7 @@ const watchAlone: StartWatch = (path, { changed, failed }) => watch(path, change
  * that lies in it, and whoever asks for something in there later hears of it from that watch.
  */
 export function createTreeWatches(): StartWatch {
-  /** By their folders. Each listener has the path of which it wants to hear. */
+  /** The watches by their folder. Each listener is stored with the path of which it wants to hear. */
   const trees = new Map<string, { listeners: Map<Listener, string>; close(): void }>()
   /** Windows does not tell capitals from other letters. */
   const keyOf = (path: string) => resolve(path).toLowerCase()
@@ -23,7 +23,7 @@ export function createTreeWatches(): StartWatch {
   const watchTree = (root: string) => {
     const listeners = new Map<Listener, string>()
     const watcher = watch(root, { recursive: true }, (_event, name) => {
-      // Without a name there was too much to tell.
+      // Windows gives no name when too much has changed at once, so every listener is told.
       const changed = name === null ? undefined : keyOf(join(root, name))
       for (const [listener, path] of listeners)
         if (!changed || path === changed || path === dirname(changed)) listener.changed()

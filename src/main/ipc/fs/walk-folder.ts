@@ -20,7 +20,7 @@ export function walkFolder(
   walk('')
   return notSearched
 
-  /** Paths are only joined to the root: to take each apart again costs as much as to read its file. */
+  /** `folder` is relative to the root, and paths are joined as text: taking each apart costs as much as reading its file. */
   function walk(folder: string): boolean {
     for (const entry of listFolder(folder)) {
       const path = folder ? folder + sep + entry.name : entry.name
@@ -33,7 +33,7 @@ export function walkFolder(
     return true
   }
 
-  /** A search goes on past a folder that belongs to somebody else. */
+  /** A folder that cannot be read, as it belongs to somebody else, does not end the search. */
   function listFolder(folder: string): Entry[] {
     try {
       return listEntriesSync(root + sep + folder)

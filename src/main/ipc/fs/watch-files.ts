@@ -2,7 +2,7 @@ import { startWatch } from './start-watch.ts'
 
 /** A burst of changes gives one report, this long after the last of them. */
 const QUIET_MS = 300
-/** One that does not end, such as a log in a folder, gives one this long after its first. */
+/** Changes that do not end, as in the folder of a log, give one report this long after the first of them. */
 const LONGEST_MS = 2000
 
 /** There is one watch for each path text, and the first `unwatchFile` ends it for all who have asked for it. */
@@ -19,7 +19,7 @@ export function createFileWatches(report: (path: string) => void) {
         clearTimeout(timer)
         timer = setTimeout(reportChange, Math.min(QUIET_MS, first + LONGEST_MS - Date.now()), path)
       },
-      // The next to ask for the file gets a new one.
+      // The failed watch is removed, so that the next `watchFile` for this path begins a new one.
       failed(error) {
         console.error(`[Files] ${path} is no longer watched:`, error)
         unwatchFile(path)

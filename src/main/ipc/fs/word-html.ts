@@ -1,6 +1,6 @@
 /**
- * A Word document as HTML. The converter knows tables, notes, links and pictures, but not what Word works out by itself: so
- * what the reader of all documents finds, numbers, formulas and the like, is first written into it as if it had been typed.
+ * A Word document as HTML. The converter knows tables, notes, links and pictures, but not what Word works out by itself,
+ * such as the numbers of clauses. So that is first written into the document as if it had been typed.
  */
 import mammoth from 'mammoth'
 import type { createOffice } from '../../../../resources/skills-shared/office-file.mjs'
@@ -21,7 +21,7 @@ interface Relation {
   isOutside: boolean
 }
 
-/** What becomes of the styles that paragraphs and numbers get here. */
+/** Which HTML comes of the styles that `typeOut` gives to paragraphs and numbers. */
 const STYLES = [
   ...[1, 2, 3, 4, 5, 6].map((level) => `p.shown-heading-${level} => h${level}:fresh`),
   ...Array.from(
@@ -44,7 +44,7 @@ export async function writeHtml(office: Office): Promise<string> {
       styleMap: STYLES,
       includeEmbeddedStyleMap: false,
       convertImage: mammoth.images.imgElement(
-        // One without an address shows its name.
+        // A picture without `src` shows its description.
         async (picture) => (await readPicture(picture)) as { src: string },
       ),
     },
@@ -57,7 +57,7 @@ async function readPicture({ contentType, readAsBase64String }: Picture): Promis
   try {
     return { src: `data:${contentType};base64,${await readAsBase64String()}` }
   } catch {
-    // It lies outside of the document, or is missing in it.
+    // The picture lies outside of the document, or is missing in it.
     return {}
   }
 }
@@ -68,7 +68,7 @@ const SHOWN = /^image\/(png|jpe?g|gif|bmp|webp|svg\+xml)$/
 export const writeText = async (office: Office): Promise<string> =>
   (await mammoth.extractRawText({ buffer: typeOut(office) })).value
 
-/** The document with all of its text in it. */
+/** The document with all that Word shows typed into its text, also headers and footers. */
 function typeOut(office: Office): Buffer {
   const related = office.relations(office.main).filter(({ target }: Relation) => office.has(target))
   const describe = createParagraphs(office)
@@ -83,7 +83,7 @@ function typeOut(office: Office): Buffer {
   }
   const body = find(open(office.main), 'body')
   const edges: Record<string, Element[]> = { header: [], footer: [] }
-  /** The first page often has the same as the others. */
+  /** The texts of headers and footers so far: the first page often has the same as the others. */
   const known = new Set<string>()
   for (const { type, target } of related) {
     if (['footnotes', 'endnotes', 'comments'].includes(type)) open(target)
@@ -91,12 +91,12 @@ function typeOut(office: Office): Buffer {
     const edge = open(target)
     const pictures = [...findDeep(edge, 'blip'), ...findDeep(edge, 'imagedata')]
     const text = textOf(edge)
-    // Most say no more than the number of the page.
+    // Most headers and footers say no more than the number of the page.
     if (known.has(text) || !(pictures.length || /\p{L}/u.test(text))) continue
     known.add(text)
     for (const picture of pictures) movePicture(office, picture, target)
     for (const paragraph of findDeep(edge, 'p')) setStyle(paragraph, type)
-    // Their names of namespaces may be others.
+    // A header may use namespaces that the document's own text does not declare.
     const root = office.tree(office.main)
     root.attributes = { ...edge.attributes, ...root.attributes }
     edges[type]?.push(...edge.children)
@@ -105,7 +105,7 @@ function typeOut(office: Office): Buffer {
   return office.toBytes()
 }
 
-/** As long as nobody has agreed to it, a deletion is a proposal. */
+/** Shows deleted text struck out: as long as nobody has accepted a deletion, it is a proposal. */
 function strikeDeleted(root: Element) {
   for (const deleted of findDeep(root, 'del')) {
     deleted.name = like(deleted, 'ins', []).name
@@ -146,11 +146,11 @@ function setStyle(paragraph: Element, name: string) {
 function typeNumber(paragraph: Element, label: string) {
   const style = like(paragraph, 'rStyle', [], { [like(paragraph, 'val', []).name]: 'shown-number' })
   const run = like(paragraph, 'r', [like(paragraph, 'rPr', [style]), textLike(paragraph, label)])
-  // Behind the settings.
+  // The number comes behind the paragraph's settings, which have to stay its first child.
   paragraph.children.splice(1, 0, run)
 }
 
-/** A picture of another part is known by another name in the text. */
+/** Each part knows pictures by relations of its own, so a picture that moves into the text gets a new one there. */
 function movePicture(office: Office, picture: Element, part: string) {
   const attributes: Record<string, string> = picture.attributes
   for (const [name, id] of Object.entries(attributes)) {

@@ -23,16 +23,16 @@ interface WriteRequest {
 interface TextDisk {
   realPath(path: string): Promise<string>
   read(realPath: string): Promise<Buffer>
-  /** Makes the file that nobody may have made before. */
+  /** Makes a new file, and fails when there is one already. */
   create(path: string, content: string): Promise<void>
   /** Puts the whole file in the place of the old one, if there is any. A distant disk gets ready while the text is made. */
   replace(realPath: string, content: Promise<Buffer>): Promise<void>
 }
 
 export function createTextWriter(disk: TextDisk): (request: WriteRequest) => Promise<void> {
-  /** Several agents may change one file. Each write waits for the one before, and may ask what that has left. */
+  /** Several agents may change one file. Each write waits for the one before, and compares with what that has left. */
   const inTurnOfFile = createTurns()
-  // Where a name leads takes now longer, now shorter to find out, in which a later text could overtake an earlier one.
+  // Finding out where a name leads takes now longer, now shorter: without turns, a later text could overtake an earlier one.
   const inTurnOfName = createTurns()
 
   return (request) =>
@@ -46,7 +46,7 @@ export function createTextWriter(disk: TextDisk): (request: WriteRequest) => Pro
 function writeNow(place: string, request: WriteRequest, disk: TextDisk): Promise<void> {
   if (request.isNew) return disk.create(request.path, request.content)
   const text = makeText(place, request, disk)
-  // Whoever gets ready first hears of it later.
+  // The text may fail before `replace` waits for it, which would count as an error that nobody handles.
   text.catch(() => undefined)
   return disk.replace(place, text)
 }

@@ -19,7 +19,7 @@ let openEntry: (account: string) => Entry
 process.on('message', async (request: KeyringRequest) => {
   process.send?.(await answer(request))
 })
-// Any gentler end would wait for the call.
+// The host does not need this process any more. Any gentler end would wait for a call that still lasts.
 process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))
 
 async function answer(request: KeyringRequest): Promise<KeyringAnswer> {
@@ -27,7 +27,7 @@ async function answer(request: KeyringRequest): Promise<KeyringAnswer> {
   try {
     openEntry = await loadStorage()
   } catch (error) {
-    // Nothing that the user could unlock.
+    // A storage that does not load is missing: there is nothing that the user could unlock.
     return { error: String(error), isMissing: true }
   }
   try {
@@ -54,7 +54,7 @@ async function read(account: string): Promise<string | null> {
     const piece = await openPiece(account, index).getSecret()
     if (!piece && index === 0) return null
     if (piece) bytes.push(...piece)
-    // A letter has up to four bytes, of which three may not have fitted into a full piece.
+    // A full piece may lack up to three bytes, since a letter of four that did not fit begins the next one.
     if (!piece || piece.length < PIECE_BYTES - 3) return Buffer.from(bytes).toString()
   }
 }

@@ -15,8 +15,8 @@ export type KeyringAnswer =
 const PROGRAM = fileURLToPath(new URL('./keyring-process.ts', import.meta.url))
 const IDLE_MS = 10_000
 /**
- * For so long a refusal holds for whatever else is asked, or the user would be asked for each of many secrets.
- * Nobody tries again by hand as soon as this.
+ * Requests up to this long after a refusal are refused as well, or the user would be asked again for each secret. Nobody
+ * tries again by hand as soon as this.
  */
 const REFUSAL_MS = 200
 

@@ -48,7 +48,7 @@ testOnLinux('a secret outlives the application, and only in the keyring', async 
 
   const entries = await readdir(app.home, { recursive: true, withFileTypes: true })
   const files = entries.filter((entry) => entry.isFile()).map((file) => join(file.parentPath, file.name))
-  // The skills may still be on their way to their places.
+  // A file may be gone by now, since the skills are still being put in their places.
   const texts = await Promise.all(files.map((file) => readFile(file, 'utf8').catch(unlessMissing)))
   expect([app.log(), ...texts].filter((text) => text?.includes('geheim'))).toEqual([])
 })
@@ -98,7 +98,7 @@ testOnLinux.each<[string, Record<string, string>]>([
   expect(await app.invoke('SecretStore.isLasting')).toBe(false)
 })
 
-/** One that has ended may stay listed for a while, without its command. */
+/** A process that has ended may stay listed for a while, without its command. */
 function commandOf(pid: string): string {
   const command = `/proc/${pid}/cmdline`
   return existsSync(command) ? readFileSync(command, 'utf8') : ''

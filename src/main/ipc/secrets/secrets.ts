@@ -6,17 +6,17 @@ import type { SecretName } from '#shared/services/secrets.ts'
 import type { Host } from '../../host.ts'
 import { askKeyring, type KeyringRequest } from './keyring.ts'
 
-/** Nothing is kept there: it only shows whether the storage answers. */
+/** The name of a secret that nobody stores: asking for it shows whether the storage answers. */
 const ANY = { owner: 'any', field: 'any' }
 
 const inMemory = new Map<string, string>()
-/** Gone once it has been called: the user hears of it one time. */
+/** Tells the user that secrets are kept in memory only. Gone after its first call, so that he hears it once. */
 let tellUser: (() => void) | undefined
 let lastChange: Promise<unknown> | undefined
 
 export function registerSecretHandlers({ channel, whenStopping }: Host): void {
   tellUser = () => channel.emit('SecretStore.keptInMemory', {})
-  // Whoever enters a key and quits finds it again.
+  // A key that is entered right before quitting is still stored.
   whenStopping('database', async () => void (await lastChange))
   channel.serve('SecretStore', {
     get: readSecret,

@@ -1,6 +1,6 @@
 /**
- * An entry of Windows' protected storage. What opens those of the other systems needs a library there that Windows does
- * not bring along.
+ * An entry of Windows' protected storage. `@napi-rs/keyring`, which opens those of the other systems, needs a library that
+ * Windows does not bring along.
  */
 import keytar from '@github/keytar'
 

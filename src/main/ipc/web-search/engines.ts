@@ -14,7 +14,7 @@ export interface Search {
   signal: AbortSignal
 }
 
-/** What an engine says of one hit; nothing in it is certain. */
+/** One hit as the engine describes it: any field may be missing, or of another kind. */
 export type Result = Record<string, unknown>
 
 /** What an engine answers as a whole. */
@@ -34,17 +34,17 @@ export interface HttpEngine extends EngineText {
   address: string
   needsKey: boolean
   request(search: Search): EngineRequest
-  /** With the key in the other place, for who refuses it in the first. */
+  /** The same request with the key in another place, for an engine that refuses it in the first. */
   requestOtherwise?(search: Search): EngineRequest
-  /** Anything but a list means that the engine has not searched. */
+  /** Finds the list of hits. Anything but a list means that the engine has not searched. */
   results?(answer: Answer): unknown
-  /** Why an empty list tells nothing. */
+  /** Says why an empty list does not mean that there are no hits. */
   findFault?(answer: Answer): string | undefined
-  /** What to do where it refuses. */
+  /** Follows the error when the engine refuses a search. */
   advice?: string
   title?(result: Result): unknown
   url?(result: Result): unknown
-  /** Title, address and score mostly have the same names; these have not. */
+  /** Engines mostly agree on the names of title, address and score, but not on those of the text and its date. */
   content(result: Result): unknown
   publishedDate(result: Result): unknown
 }
@@ -90,7 +90,7 @@ export const ENGINES: Engine[] = [
       path: `/search?q=${encodeURIComponent(query)}&format=json&limit=${maxResults}`,
     }),
     findFault({ unresponsive_engines: silent }) {
-      // It only asks others, which take a busy instance for a robot.
+      // Searxng only asks other engines, which take a busy instance for a robot.
       if (!Array.isArray(silent) || !silent.length) return undefined
       return `None of its engines has answered: ${silent.map((entry) => [entry].flat().join(' ')).join(', ')}.`
     },
@@ -106,7 +106,7 @@ export const ENGINES: Engine[] = [
     address: 'https://api.exa.ai',
     needsKey: true,
     request: ({ query, apiKey, maxResults, searchMode }) => {
-      // Without being asked for it, the engine gives titles alone.
+      // Exa gives titles alone unless it is asked for `contents`.
       const contents = { text: { maxCharacters: 2000 } }
       const wish = { query, numResults: maxResults, searchMode, contents }
       return post('/search', wish, { 'x-api-key': apiKey })

@@ -49,7 +49,7 @@ export function registerWebSearchHandlers({ channel, desktop }: Host): void {
   })
 }
 
-/** Its message may repeat the query or the key, as engines do in their answers: it is for the caller alone. */
+/** `message` may repeat the query or the key, as engines do in their answers, so only `loggable` goes into the log. */
 class SearchError extends Error {
   readonly loggable: string
   readonly refusal: SearchRefusal | undefined
@@ -95,7 +95,7 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
     makeHttpRequest({ ...request, url: addressOf(engine) + path }, search.timeout, search.signal)
   let answer = await ask(engine.request(search))
   if (answer.status === 401 && engine.requestOtherwise) answer = await ask(engine.requestOtherwise(search))
-  // The caller stores what went wrong and shows it to the model.
+  // The key is hidden, since the caller stores what went wrong and shows it to the model.
   const words = hideSecrets(answer.text, [search.apiKey])
   if (answer.status !== 200) {
     const failure = `${engine.label} API error: ${answer.status}`
@@ -125,7 +125,7 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   return { results, totalResults: results.length }
 }
 
-/** Nothing of a web page, such as one that wants to see a person. */
+/** An empty object for what is not JSON, such as a web page with a captcha. */
 const parseAnswer = (text: string): Answer => Object(readForeignJson(text))
 
 async function openResults(engine: BrowserEngine, query: string, desktop: Host['desktop']): Promise<Found> {

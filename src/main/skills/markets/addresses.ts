@@ -7,11 +7,11 @@ import { unlessMissing } from '../../unless-missing.ts'
 import { failure } from '../failure.ts'
 
 const DEFAULTS = {
-  /** What the users of one company or team share. There is none until one is set. */
+  /** The server on which the users of one company or team share skills. There is none until one is set. */
   skillsServerUrl: '',
   /** The directory of skills that lie in public repositories. */
   skillsMarketUrl: 'https://skillsmp.com',
-  /** The host of these repositories: its interface, and the files themselves. */
+  /** The host of the public repositories: its API, and the files themselves. */
   codeHostApiUrl: 'https://api.github.com',
   codeHostFilesUrl: 'https://raw.githubusercontent.com',
 }

@@ -13,7 +13,7 @@ interface Entry {
   path: string
   kind: 'file' | 'link' | 'module'
   size: number
-  /** By which the content can be recognised. */
+  /** The hash by which the content can be recognised. */
   sha: string
 }
 
@@ -24,7 +24,7 @@ export interface FetchedSkill {
 
 const MOST_FILES = 500
 const MOST_BYTES = 30 * 1024 * 1024
-/** For a repository that does not give its whole list, one request each. */
+/** Limits the requests for a repository whose host does not give the whole list, since each folder then needs one. */
 const MOST_FOLDERS = 100
 const AT_ONCE = 6
 
@@ -52,7 +52,7 @@ export async function fetchSkill(
   const size = inside.reduce((sum, entry) => sum + entry.size, 0)
   if (inside.length > MOST_FILES || size > MOST_BYTES) throw tooLarge(inside.length, size)
 
-  // Not every host tells the sizes, and none need be right.
+  // What arrives is counted as well: not every host tells the sizes, and none need be right.
   const room = { most: MOST_BYTES, left: MOST_BYTES }
   const fetchNext = (entry: Entry) => fetchFile(place, entry, signal, room)
   const files: FetchedSkill['files'] = []
@@ -75,7 +75,7 @@ export async function fetchSkill(
       for (let entry = waiting.shift(); entry; entry = waiting.shift()) await fetchEntry(entry)
     }),
   ).finally(() => {
-    // One that is missing fails the skill, and nobody needs the others.
+    // Without one of its files the skill fails, so the others are not fetched any more.
     waiting.length = 0
   })
   return { files: files.toSorted((one, other) => (one.path < other.path ? -1 : 1)), leftOut }
@@ -90,7 +90,7 @@ const tooLarge = (files: number, size: number) =>
 const isSkillFile = (path: string) => /^skill\.md$/i.test(posix.basename(path))
 const folderOf = (path: string) => (path.includes('/') ? posix.dirname(path) : '')
 
-/** Undefined when there is none, or several and nothing tells them apart. */
+/** The folder of the skill. Undefined when there is none, or several and nothing tells them apart. */
 function findSkillFolder(paths: string[], name: string, hint: string): string | undefined {
   const folders = [...new Set(paths.filter(isSkillFile).map(folderOf))]
   const same = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
@@ -104,7 +104,7 @@ function findSkillFolder(paths: string[], name: string, hint: string): string | 
   if (ending) return ending
   if (folders.includes('')) return ''
   if (folders.length) return only(folders)
-  // Older ones have a README alone.
+  // Older skills have a README and no `SKILL.md`.
   const described = paths.filter((path) => /^readme\.md$/i.test(posix.basename(path))).map(folderOf)
   return described.find((folder) => same(folder, hint)) ?? only(described)
 }
@@ -119,7 +119,7 @@ async function askHost(path: string, signal: AbortSignal) {
   return { ...answer, host: new URL(address).host }
 }
 
-/** Undefined when the host does not give it, or not whole. */
+/** The repository's whole list. Undefined when the host does not give it, or not whole. */
 async function listTree({ owner, repo }: Repository, signal: AbortSignal): Promise<Entry[] | undefined> {
   const path = `/repos/${encodeURIComponent(owner)}/${encodeURIComponent(repo)}/git/trees/HEAD?recursive=1`
   const { status, body, host } = await askHost(path, signal)
@@ -133,7 +133,7 @@ async function listTree({ owner, repo }: Repository, signal: AbortSignal): Promi
   })
 }
 
-/** One folder after the other, from that of the skill where it is known. */
+/** Lists one folder after the other, from that of the skill where it is known. */
 async function listFolders(place: Repository, signal: AbortSignal): Promise<Entry[]> {
   const entries: Entry[] = []
   const waiting = [place.folder]

@@ -23,8 +23,9 @@ interface Search {
 const MOST_AT_ONCE = 100
 
 /**
- * Later pages come from where the first one came from. Of the catalogue, the list of the directory begins with what its user has
- * deleted, which nobody else offers.
+ * Lists the skills of the directory, or of the catalogue when the directory gives no first page; later pages come from where
+ * the first one came from. The first page begins with the application's own skills that the user has deleted, since nobody
+ * else offers them.
  */
 export async function listDirectory(
   { apiKey, isOffline, ...search }: Search,
@@ -101,7 +102,7 @@ async function findDeleted(query: string): Promise<MarketSkill[]> {
 async function searchCatalogue(query: string): Promise<MarketSkill[]> {
   const text = await readFile(join(RESOURCES, 'skills-market', 'skills.json'), 'utf8').catch(unlessMissing)
   const sought = query.trim().toLowerCase()
-  // The window shows them in either language.
+  // The window shows descriptions in either language, so both are searched.
   return asList(Object(JSON.parse(text ?? '{}')).skills)
     .filter(({ name, owner, description, description_zh }) =>
       [name, owner, description, description_zh].some((text) => asText(text).toLowerCase().includes(sought)),
@@ -121,7 +122,7 @@ function toSkill(item: Record<string, unknown>, place: number): MarketSkill {
   const owner = address?.owner || first('author', 'owner', 'github_owner') || 'SkillsMP'
   const repo = address?.repo || declared || name
   return {
-    // Many authors have a skill of the same name.
+    // The id includes the owner, since many authors have a skill of the same name.
     id: first('id') || (name ? `${owner}/${repo}/${name}` : `skill-${place}`),
     name,
     owner,

@@ -17,7 +17,7 @@ export const normalizeFolder = (path: string): string =>
     .trim()
     .replace(/^\/+|\/+$/g, '')
 
-/** Https and SSH form, with or without a branch and a folder behind it, or the address of a file itself. */
+/** Reads an address in https or SSH form, with or without a branch and a folder behind it, or that of a file itself. */
 export function parseRepository(address: string): Repository | undefined {
   const [, host = '', owner = '', name = '', rest = ''] =
     address

@@ -10,12 +10,14 @@ import { failure } from '../failure.ts'
 interface MarketRequest {
   url: string
   headers?: Record<string, string>
-  /** Makes it a POST of JSON. */
+  /** Is sent as JSON, in a POST request. */
   body?: object
   signal: AbortSignal
-  /** For so long nothing may arrive. What is large takes its time over a slow connection. */
+  /**
+   * How long nothing may arrive. The whole answer may take longer, since a large one needs its time over a slow connection.
+   */
   silenceMs?: number
-  /** In bytes, or the room that it shares with others. */
+  /** In bytes, or the room that the answer shares with others. */
   most?: number | Room
 }
 
@@ -64,11 +66,11 @@ export async function ask(request: MarketRequest) {
   }
 }
 
-/** Services that cost nothing count what they are asked. */
+/** Free services limit how often they are asked. */
 export const tooManyRequests = (host: string): Error =>
   failure('TOO_MANY_REQUESTS', `${host} takes no more requests for now. Try again later.`)
 
-/** Nobody answers there, whatever is asked. */
+/** Whether the server is out of reach altogether, so that any other request would fail as well. */
 export const isOutOfReach = (error: unknown): boolean =>
   ['NO_SERVER', 'TIMEOUT', 'UNREACHABLE'].includes(String(Object(error).code))
 

@@ -6,7 +6,7 @@ import { findAddress } from './addresses.ts'
 import { ask, asList, asNumber, asText, parseJson } from './request.ts'
 
 const THIS_MACHINE = ['localhost', '127.0.0.1', '[::1]']
-/** A question about one skill, of which there are many. */
+/** The time-out of a question that is asked about many skills, one after the other. */
 const SHORT_MS = 5000
 
 interface ServerRequest {
@@ -16,7 +16,7 @@ interface ServerRequest {
   silenceMs?: number
 }
 
-/** What the answer means stands in its fields, whatever its status. */
+/** Answers what the server says, whatever its status: the fields tell whether the request has succeeded. */
 async function askServer(path: string, { token, ...request }: ServerRequest) {
   const address = await findAddress('skillsServerUrl')
   const { protocol, hostname, host } = new URL(address)
@@ -96,7 +96,7 @@ export const publish = (name: string, token: string, body: object, signal: Abort
 
 export const reasonOf = ({ error }: Record<string, unknown>, otherwise: string) => asText(error) || otherwise
 
-/** One that cannot be read fails them all: a skill without one of its files is another skill. */
+/** A file that cannot be read fails the whole skill: without one of its files it is another skill. */
 function readFiles(holder: unknown, reason: string): SkillFile[] {
   const { files } = Object(holder)
   if (!Array.isArray(files) || !files.length) throw new Error(reason)
