@@ -9,7 +9,7 @@ export interface Failed {
   error: string
   /** The system's own name for it, such as ENOENT, where the caller tells them apart. */
   code?: string
-  /** For a text in the language of the user: `reason` names it, and the others stand in it. */
+  /** From these, the page makes a text in the user's language: `reason` names it, and the other fields fill it in. */
   words?: FailureWords | undefined
 }
 

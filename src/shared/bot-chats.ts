@@ -1,25 +1,28 @@
 /** Where host and page find what belongs to a bot's chat. */
 
-/** The `externalChatId` of its conversation. */
+/** The `externalChatId` of the chat's conversation. */
 export const keyOfChat = (botId: string, chatId: string) => `plugin:${botId}:chat:${chatId}`
 
 /** The platform's own id of the chat. */
 export const chatOfKey = (botId: string, key: string) => key.replace(keyOfChat(botId, ''), '')
 
-/** In the folder of its bot, which is its owner's, each chat has one of its own. */
+/** The folder within a bot's folder that holds one for each of its chats. The rest of the bot's folder is its owner's. */
 export const CHATS = 'chats'
 
-/** From the application's own folder on. */
+/** These paths start from the application's own folder, and come as their parts. */
 export const pathOfBot = (botId: string) => ['plugins', botId]
 export const pathOfChat = (botId: string, chatId: string) => [...pathOfBot(botId), CHATS, nameFolder(chatId)]
-/** Where the owner's own agent works in its conversation. No chat reads beside its own folder, and none is called so. */
+/**
+ * Where the owner's agent works in the conversation of a chat. The chat's own agent reads only in the chat's folder, and
+ * `nameFolder` never gives a name with a dot.
+ */
 export const pathOfOwner = (botId: string, chatId: string) => [
   ...pathOfBot(botId),
   CHATS,
   `${nameFolder(chatId)}.owner`,
 ]
 
-/** Platforms choose the ids: no disk may take two for the same, or one for a path or a device. */
+/** Platforms choose the ids of chats: two of them must not share a folder, and none may be taken for a path or a device. */
 const nameFolder = (chatId: string) =>
   chatId.replace(/[^\w-]|^(?=(con|prn|aux|nul|com\d|lpt\d)$)/gi, (sign) =>
     sign ? `=${sign.charCodeAt(0).toString(16)}=` : '=',

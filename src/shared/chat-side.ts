@@ -7,17 +7,18 @@ interface Message {
   source?: string | null | undefined
 }
 
-/** `isResults`: a message in the user's place that only holds what tools have answered. */
+/** `isResults` tells the messages of the role "user" that only hold results of tools. */
 export function keepChatMessages<Row extends Message>(rows: Row[], isResults: (row: Row) => boolean): Row[] {
   let isFromChat = false
   return rows.filter((row) => {
     const { role, source } = row
     if (source === 'chat_summary') return true
-    // The other summaries know both sides, and jobs may come from anywhere.
+    // Other summaries than "chat_summary" hold what both sides have said, and jobs may come from anywhere.
     if (role === 'system' || source === 'summary' || source === 'job') return false
-    // Either agent may go on behind a word of the other. What tools have answered belongs to the one before.
+    // An answer of one side may follow a message of the other, so its own `source` decides. Results of tools belong to the
+    // answer before them.
     if (role === 'assistant') isFromChat = source === 'bot'
-    // Teams work there for the chat alone.
+    // In a bot's conversation, teams work only for the chat.
     else if (!isResults(row)) isFromChat = source === 'bot' || source === 'team'
     return isFromChat
   })

@@ -27,7 +27,7 @@ export const json =
     read: (stored) => parseUndamaged<Value>(String(stored)),
   })
 
-/** What is damaged costs this one field, and not all records of the list. */
+/** A damaged value costs only its own field, not all records of the list. */
 function parseUndamaged<Value>(text: string): Value {
   try {
     return JSON.parse(text)
@@ -42,7 +42,7 @@ type ValueOf<Row, Entry> =
   Entry extends Converted<string, infer Value> ? Value : NonNullable<Row[Entry & keyof Row]>
 type CanBeEmpty<Row, Entry> = null extends Row[ColumnOf<Entry> & keyof Row] ? true : false
 
-/** What a row says, field by field. */
+/** The fields of the record that a row holds. */
 export type RecordOf<Row, List extends Columns> = {
   -readonly [Name in keyof List as CanBeEmpty<Row, List[Name]> extends true ? never : Name]: ValueOf<
     Row,
@@ -63,7 +63,6 @@ export type NewRecord<Fields> = {
 /** An absent field keeps its column, and null clears it. */
 export type PatchOf<Fields> = Partial<NewRecord<Omit<Fields, FixedField>>>
 
-/** These never change. */
 const FIXED_FIELDS = ['id', 'sessionId', 'createdAt'] as const
 type FixedField = (typeof FIXED_FIELDS)[number]
 
@@ -92,14 +91,14 @@ export function toRecord<Row extends object, List extends Columns>(
   const fields = Object.entries(columns).flatMap(([name, entry]) => {
     const isPlain = typeof entry === 'string'
     const value = stored[isPlain ? entry : entry.column] ?? null
-    // An empty text is a text, but neither a list nor an object.
+    // An empty text is a value in a column of plain text, but none in a converted one, such as JSON.
     if (value === null || (value === '' && !isPlain)) return []
     return [[name, isPlain ? value : entry.read(value)]]
   })
   return Object.fromEntries(fields)
 }
 
-/** What the columns hold of a larger object, with null for what it lacks. */
+/** The fields of a larger object that have a column, with null for those that it lacks. */
 export function pickFields<Source extends object, List extends Columns>(
   columns: List,
   source: Source,

@@ -12,9 +12,9 @@ test.each([
     'utf-16be',
   ],
   ['Chinese of 1995', '你好, a\n世界', Buffer.from('c4e3bac32c20610acac0bde7', 'hex'), 'gbk'],
-  // Names have signs that came later, whose second byte may be that of a letter.
+  // Names have characters that the encoding got later, whose second byte may be that of an ASCII letter.
   ['Chinese of 2000', '姓名\n张喆\n李玥', Buffer.from('d0d5c3fb0ad5c586b40ac0eeab68', 'hex'), 'gbk'],
-  // As Excel writes it, and as programs do that know the newer encoding.
+  // Excel writes "€" as the byte 80, and programs that know the newer encoding write two bytes.
   ['Chinese with "€"', '价格 €12 元', Buffer.from('bcdbb8f12080313220d4aa', 'hex'), 'gbk'],
   ['newer Chinese with "€"', '价格 €12', Buffer.from('bcdbb8f120a2e33132', 'hex'), 'gb18030'],
   [

@@ -5,17 +5,20 @@ const UTF_16 = new Map([
   [0xfffe, 'utf-16le'],
   [0xfeff, 'utf-16be'],
 ])
-/** It takes a moment to find out whether a text in another encoding can be written back. */
+/**
+ * A longer text in another encoding than UTF-8 can only be read: it would take too long to find out whether it can be
+ * written back unchanged.
+ */
 const LONGEST_ENCODED = 4 * 1024 * 1024
 
 interface DecodedText {
   text: string
   isReadOnly: boolean
-  /** Of what is no UTF-8, and has to be saved as it was. */
+  /** Set when the text is not UTF-8, and has to be saved in this encoding again. */
   encoding?: string
 }
 
-/** Nothing for what is no text at all. */
+/** Undefined when the bytes are no text at all. */
 export function decodeText(bytes: ArrayBuffer): DecodedText | undefined {
   try {
     const text = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
@@ -29,7 +32,7 @@ export function decodeText(bytes: ArrayBuffer): DecodedText | undefined {
   }
 }
 
-/** Of what is no UTF-8; nothing for what is no text at all. */
+/** For bytes that are not UTF-8; undefined when they are no text at all. */
 export function decodeOldText(bytes: Uint8Array): { text: string; encoding: string } | undefined {
   const encoding = findEncoding(bytes)
   return encoding ? { text: new TextDecoder(encoding).decode(bytes), encoding } : undefined
@@ -42,8 +45,8 @@ function isEncodedAs(text: string, encoding: string, bytes: ArrayBuffer): boolea
 }
 
 /**
- * A long text as it arrives; nothing when it is no UTF-8 or cannot be had in this way. Where the file still holds what
- * is `known` of it, this takes no new memory, which would hold up the page.
+ * Decodes a long text while it arrives; undefined when it is not UTF-8 or its pieces cannot be read. As far as the file
+ * still begins like `known`, no new memory is taken, which would hold up the page.
  */
 export async function decodePieces(
   bytes: AsyncIterable<ArrayBuffer>,

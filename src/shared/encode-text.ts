@@ -1,7 +1,10 @@
-/** Texts from before Unicode. The browser can only read them, and what it reads tells how to write them. */
+/**
+ * For each encoding from before Unicode, the bytes of every character. Browsers can only decode these encodings, so the
+ * table is made by decoding all that can be written in them.
+ */
 const encodings = new Map<string, Uint32Array>()
 
-/** Nothing when a sign of the text does not exist in the encoding. */
+/** Undefined when the encoding lacks a character of the text. */
 export function encodeText(text: string, encoding: string): Uint8Array<ArrayBuffer> | undefined {
   if (encoding.startsWith('utf-16')) return encodeUtf16(text, encoding === 'utf-16le')
   const codes = encodings.get(encoding) ?? readCodes(encoding)
@@ -41,7 +44,7 @@ const NEWER_CHINESE = 'gb18030'
 const CODES_OF_FOUR = 39_420
 const FIRST_RARE = 189_000
 
-/** They count on from 81 30 81 30, the second and the fourth byte in digits. */
+/** The codes of four bytes count on from 81 30 81 30. Their second and fourth byte only go from 30 to 39. */
 const codeOfFour = (number: number) =>
   (((0x81 + Math.floor(number / 12_600)) << 24) |
     ((0x30 + (Math.floor(number / 1260) % 10)) << 16) |
@@ -49,7 +52,7 @@ const codeOfFour = (number: number) =>
     (0x30 + (number % 10))) >>>
   0
 
-/** By letter, its bytes. */
+/** The bytes of each character, by its code point. */
 function readCodes(encoding: string): Uint32Array {
   const codes = new Uint32Array(0x10000)
   const decoder = new TextDecoder(encoding)
@@ -57,7 +60,7 @@ function readCodes(encoding: string): Uint32Array {
     const letter = decoder.decode(Uint8Array.from(bytes))
     if (letter.length === 1 && letter !== '\ufffd') codes[letter.charCodeAt(0)] ||= code
   }
-  // It writes "€" with two bytes.
+  // The newer Chinese encoding writes "€" with two bytes, though browsers also read the byte 80 as one.
   for (let code = 1; code <= 0xff; code++) if (code !== 0x80 || encoding !== NEWER_CHINESE) add(code, [code])
   if (encoding !== 'gbk' && encoding !== NEWER_CHINESE) return codes
   for (let code = 0x8140; code <= 0xfefe; code++) add(code, [code >> 8, code & 0xff])
@@ -70,7 +73,7 @@ function readCodes(encoding: string): Uint32Array {
   return codes
 }
 
-/** With the mark by which it was known. */
+/** Begins with the byte order mark, by which `decodeText` has known the encoding. */
 function encodeUtf16(text: string, isLittle: boolean): Uint8Array<ArrayBuffer> {
   const view = new DataView(new ArrayBuffer(text.length * 2 + 2))
   view.setUint16(0, 0xfeff, isLittle)

@@ -6,20 +6,20 @@ export interface PathFilter {
   accepts(path: string): boolean
   /** Whether anything in this folder could be accepted. */
   mayHold(folder: string): boolean
-  /** Whether folders of this name are asked for by their name. */
+  /** Whether a pattern spells out this folder name: then the folder is searched even if searches usually skip it. */
   names(name: string): boolean
 }
 
-/** Exactly one part of a path, or one character of a name; ANY stands for none or more of them. */
+/** Fits exactly one part of a path, or one character of a name; ANY fits none or more of them. */
 type Step = ((part: string) => boolean) | typeof ANY
 const ANY = null
 
-/** Throws a sentence for whoever has written the pattern. */
+/** A pattern that cannot be read throws an error in words for whoever wrote it. */
 export const readPathPattern = (pattern: string): PathFilter => readPathPatterns([pattern])
 
-/** What fits one of them. */
+/** Accepts what fits at least one of the patterns. */
 export function readPathPatterns(patterns: string[]): PathFilter {
-  // "src/**" is what lies in the folder, not the folder.
+  // "src/**" fits what lies in the folder, but not the folder itself.
   const forms = spellOut(patterns.map(fold)).map((form) => form.replace(/(^|\/)\*\*$/, '$1**/*').split('/'))
   const named = new Set(forms.flat())
   const tests = forms.map((form) => form.map(readName))
@@ -69,14 +69,14 @@ export function splitPathPattern(pattern: string): { folder: string; rest: strin
 
 const fold = (text: string) => text.replaceAll('\\', '/').normalize().toLowerCase()
 
-/** Several names in some shells. Taken as it stands, it would find nothing without a word. */
+/** Some shells write several names as `@(a|b)`. Read as plain text, this would find nothing, and nobody would know why. */
 const FOREIGN_CHOICE = /[@+!?*]\([^()]*\|[^()]*\)/
-/** Each pair of braces multiplies them. */
+/** Each pair of braces in a pattern multiplies the number of its forms. */
 const MOST_FORMS = 1000
-/** Of all that is spelled out: some ways to write a pattern take a time that grows far faster than their length. */
+/** The length of all forms together. The time to spell out some patterns grows far faster than their length. */
 const MOST_LETTERS = 20_000
 
-/** "*.{ts,tsx}" are two patterns. */
+/** Writes out the braces: "*.{ts,tsx}" becomes two patterns. */
 function spellOut(patterns: string[]): string[] {
   const forms: string[] = []
   const waiting = [...patterns]
@@ -102,7 +102,7 @@ function spellOut(patterns: string[]): string[] {
 function readName(text: string): Step {
   if (text === '**') return ANY
   const steps = (text.match(/\[[!^]?[^\]]+\]|./gs) ?? []).map(readCharacter)
-  // Some folders are called "[id]".
+  // A folder may really be called "[id]".
   return (name) => name === text || fits(name, steps)
 }
 
@@ -116,8 +116,8 @@ function readCharacter(token: string): Step {
 }
 
 /**
- * Goes back to the latest ANY alone: as a regular expression, a pattern with a dozen stars would hold up the window for
- * years.
+ * When a part does not fit, only the latest ANY is extended. A regular expression would try all of them, and hold up the
+ * window for years over a pattern with a dozen stars.
  */
 function fits(parts: ArrayLike<string>, steps: readonly Step[]): boolean {
   let [at, next] = [0, 0]

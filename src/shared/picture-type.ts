@@ -8,6 +8,6 @@ const FORMATS = {
 
 export const isUsualPictureType = (mediaType: string): boolean => Object.hasOwn(FORMATS, mediaType)
 
-/** Whatever its file is called; undefined for any other. */
+/** The format is told by the content, whatever the file is called; undefined for any other format. */
 export const findPictureType = (base64: string): string | undefined =>
   Object.entries(FORMATS).find(([, beginning]) => beginning.test(base64))?.[0]

@@ -154,5 +154,5 @@ type TaskRecord = RecordOf<TaskRow, typeof taskColumns>
 export type NewTask = WithDefault<NewRecord<TaskRecord>, 'status'>
 export type TaskPatch = Omit<PatchOf<TaskRecord>, 'planId'>
 
-/** The host fills it in where it is left out. */
+/** The host fills in the field `Name` where it is left out. */
 type WithDefault<Fields, Name extends keyof Fields> = Omit<Fields, Name> & Partial<Pick<Fields, Name>>

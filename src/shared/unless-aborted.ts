@@ -1,6 +1,7 @@
 /**
- * For a wait that cannot be cancelled, or that others share: undefined as soon as the signal aborts. What was there
- * already may still come when that happens in the same moment, so whoever begins something with it asks the signal again.
+ * Waits for something that cannot be cancelled, or for which others wait too: answers undefined as soon as the signal
+ * aborts. A value that arrives in the same moment may still come, so look at the signal again before you begin something
+ * with it.
  */
 export async function unlessAborted<Value>(
   value: Promise<Value>,
@@ -11,7 +12,7 @@ export async function unlessAborted<Value>(
   signal.addEventListener('abort', stopWaiting)
   if (signal.aborted) stopWaiting()
   try {
-    // In this order: what is there already must not begin anything after a stop.
+    // `aborted` stands first, so that after a stop it wins over a value that is there already.
     return await Promise.race([aborted.promise, value])
   } finally {
     signal.removeEventListener('abort', stopWaiting)

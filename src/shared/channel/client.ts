@@ -18,13 +18,13 @@ export interface ChannelClient {
   send<Name extends OperationName>(name: Name, ...request: Request<Name>): void
   /** Answers the function that ends this subscription and no other. */
   on<Name extends EventName>(name: Name, listener: (payload: Payload<Name>) => void): () => void
-  /** Only looks on: this alone connects nothing. */
+  /** Listening for the status does not connect. */
   onStatus(listener: (status: ChannelStatus) => void): () => void
   /** The application's own folder, as the host names it before it answers anything; undefined until then. */
   getDataDir(): string | undefined
   /** Why the status is "occupied". */
   getWorkElsewhere(): WorkInWindow | undefined
-  /** Goes on here, whatever ends with the other window. */
+  /** Continues in this window, and ends what is at work in the other one. */
   takeOver(): void
   close(): void
 }
@@ -49,7 +49,7 @@ export interface HostAccess {
   open(): WebSocket
   /** The window's key, which the host has to know as well. */
   getKey(): string
-  /** The same for as long as the window is there; without it, each client counts as a window. */
+  /** A name that stays the same for as long as the window exists. Without this function, each client counts as a window. */
   getWindow?(): string
   /** Called when another window takes over: what is sent now is the last that the host hears. */
   onReplaced?(): void
@@ -66,7 +66,7 @@ interface Waiting {
 const HELD_EVENTS = 500
 const LONGEST_PAUSE_MS = 2000
 
-/** Whoever answers there may say anything. */
+/** Another program may be listening at the host's address, and answer anything. */
 function readGreeting(data: unknown): HostGreeting {
   try {
     return JSON.parse(String(data)) as HostGreeting
@@ -92,7 +92,7 @@ export function createChannelClient({ open, getKey, getWindow, onReplaced }: Hos
   let takesOver = false
 
   const setStatus = (next: ChannelStatus) => {
-    // One failed attempt after another is one state, not many.
+    // Listeners hear only of changes, and not of each failed attempt to connect.
     if (next === status) return
     status = next
     for (const listener of statusListeners) listener(next)
@@ -121,7 +121,7 @@ export function createChannelClient({ open, getKey, getWindow, onReplaced }: Hos
         prove(key, 'host', { page, host }),
         prove(key, 'page', { page, host }),
       ])
-      // Whoever listens there is not the host that this page belongs to.
+      // Without the right proof, this is not the host that the page belongs to.
       if (proof !== expected) return opened.close()
       if (opened.readyState !== opened.OPEN) return
       opened.onmessage = ({ data }) => {
@@ -164,7 +164,7 @@ export function createChannelClient({ open, getKey, getWindow, onReplaced }: Hos
       onReplaced?.()
       setStatus('replaced')
       failWaiting('The application is open in another window.')
-      // The host takes this for the end of what this page had to say.
+      // The host takes the closing of the socket for the end of what this page had to say.
       socket?.close()
     }
   }
@@ -182,7 +182,7 @@ export function createChannelClient({ open, getKey, getWindow, onReplaced }: Hos
       try {
         call(payload as never)
       } catch (error) {
-        // Its own fault alone: the other listeners still hear the event, and the error reaches the page's handler.
+        // An error of one listener keeps no other from the event, and reaches the page's handler.
         queueMicrotask(() => {
           throw error
         })

@@ -54,7 +54,7 @@ export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
   frame.set(head, 4)
   let offset = 4 + head.byteLength
   for (const chunk of chunks) {
-    // Texts are written in their place: the largest would else stand in memory once more.
+    // Texts are encoded straight into the frame: a copy of the largest would take its memory once more.
     if (typeof chunk === 'string') offset += encoder.encodeInto(chunk, frame.subarray(offset)).written
     else {
       frame.set(chunk, offset)
@@ -64,16 +64,18 @@ export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
   return frame
 }
 
-/** As bytes, texts take a fraction of the time, and a list of them may be longer than a string can be. */
+/**
+ * Longer texts travel as bytes: that takes a fraction of the time, and a list of them may be longer than a string can be.
+ */
 const LONG_TEXT = 16 * 1024
 
-/** Half a character has no bytes of its own. */
+/** A text with half a surrogate pair stays in the JSON, since UTF-8 has no bytes for that half. */
 const isLongText = (value: unknown): value is string =>
   typeof value === 'string' && value.length > LONG_TEXT && value.isWellFormed()
 
 /**
- * Takes the bytes out of the object or list around them: by the time that they themselves are asked about, a buffer
- * of Node's has become a list of numbers.
+ * Takes the bytes out of the object or list that holds them. A `Buffer` has to go before `JSON.stringify` comes to it, which
+ * first turns it into a list of numbers.
  */
 function withoutBytes(node: unknown): unknown {
   if (typeof node !== 'object' || node === null) return node
@@ -102,7 +104,7 @@ function fill(envelope: Envelope, bytes: Uint8Array): unknown {
         : bytes.slice(offset, end)
       offset = end
     } else if (kind !== 'undefined') value = Number(kind)
-    // Defined, not assigned: a key may be called "__proto__".
+    // `defineProperty` and no assignment, since a key may be called "__proto__".
     Object.defineProperty(holder, place.at(-1) ?? '', {
       value,
       writable: true,

@@ -10,7 +10,7 @@ export interface RequestFrame {
 }
 
 export type HostFrame =
-  /** The first one: this page is the one that the host works for now. `dataDir` is the application's own folder. */
+  /** The first message: this page is the one that the host works for now. `dataDir` is the application's own folder. */
   | { welcome: true; dataDir: string }
   | { answer: number; value: unknown }
   | { answer: number; error: { message: string; code?: string } }
@@ -20,7 +20,7 @@ export type HostFrame =
   /** In place of the welcome: agents or the like are at work in another window. This page may come again and take over. */
   | { occupied: WorkInWindow }
 
-/** What ends with a window, as its page says it in the user's language. */
+/** The work that ends when its window closes, named in the user's language. */
 export interface WorkInWindow {
   names: string
   language: string

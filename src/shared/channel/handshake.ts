@@ -9,9 +9,9 @@ export interface PageProof extends Arrival {
   proof: string
 }
 
-/** Which page comes, and how. */
+/** What a page tells of itself when it connects. */
 export interface Arrival {
-  /** The last event that the page has seen; null for one without a memory. */
+  /** The last event that the page has seen; null when it has seen none. */
   after: number | null
   /** A window keeps its name when it is loaded again or has lost its connection. */
   window: string
@@ -28,7 +28,7 @@ export function createNonce(): string {
   return toText(crypto.getRandomValues(new Uint8Array(24)))
 }
 
-/** What a side signs. It differs, so that nobody can answer with what the other one has just said. */
+/** What each end signs. The two texts differ, so that nobody can send an end's own proof back to it. */
 export function wordsOf(side: 'page' | 'host', nonces: Nonces): string {
   return `${side} ${nonces.page} ${nonces.host}`
 }

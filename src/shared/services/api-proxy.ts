@@ -2,16 +2,19 @@ import type { FailureWords } from '../answers.ts'
 
 /** Every request to a model provider leaves through the host; it never parses what streams back. */
 export interface ApiProxy {
-  /** Never fails: a transport failure answers `statusCode` 0 with its `error`. Some servers think for longer than the usual 15 seconds. */
+  /**
+   * Never fails: a transport failure answers `statusCode` 0 with its `error`. `limitMs` is for servers that think for longer
+   * than the usual 15 seconds.
+   */
   request(args: HttpRequest & { limitMs?: number }): HttpAnswer
-  /** The beginning of a long body, which a request or another piece then follows. */
+  /** Sends the beginning of a long body ahead of the request, or of another piece, that follows it. */
   keepBody(piece: Pick<StreamRequest, 'requestId' | 'body' | 'follows'>): void
   /** Answers with events alone, each carrying the `requestId` that the caller chose. */
   startStream(args: StreamRequest): void
   abortStream(args: { requestId: string }): void
 }
 
-/** What has kept an exchange from its end, on the way to the server or back. */
+/** Why a request or its answer did not get through. */
 export interface ExchangeWords extends FailureWords {
   reason:
     | 'unreachable'
@@ -58,7 +61,7 @@ export interface StreamRequest extends HttpRequest {
   requestId: string
   /** The body begins and ends with so many bytes of this earlier one; `body` is only what stands between them. */
   follows?: { requestId: string; start: number; end: number }
-  /** Another request may follow this one. */
+  /** Another request may build on this body, so the host keeps it for a while. */
   isFollowed?: boolean
   providerId?: string
   providerBuiltinId?: string

@@ -10,20 +10,23 @@ export interface PluginHost extends FeishuActions {
   listProviders(): PluginProviderDescriptor[]
   /** With their keys. Of each platform there is at least one. */
   listPlugins(): PluginInstance[]
-  /** Those that were ever listed, without their keys: a locked storage has nothing to do with it. */
+  /**
+   * Without their keys, so that it works while the protected storage is locked. Built-in bots are missing until
+   * `listPlugins` was asked once.
+   */
   readPlugins(): PluginInstance[]
   addPlugin(plugin: PluginInstance): Done | Failed
   /**
    * Blanks around what was pasted are left out, and "~" is the home folder. A running bot goes on with the name and the
-   * `config` that it was started with. Answers it without its keys, before any message that comes from then on.
+   * `config` that it was started with. Answers the bot without its keys, before any message that comes from then on.
    */
   updatePlugin(args: { id: string; patch: PluginPatch }): OrFailed<{ plugin: PluginInstance }>
-  /** Stops it, and takes its conversations along. */
+  /** Stops the bot and deletes its conversations. */
   removePlugin(id: string): Done | Failed
 
   /**
-   * Answers once it runs or has been refused. One whose platform cannot be reached is started all the same: its status
-   * is "connecting" until it has got through. A running one starts anew.
+   * Answers once the bot runs or was refused. A bot whose platform cannot be reached is started all the same: its status is
+   * "connecting" until it has got through. A running bot starts anew.
    */
   startPlugin(id: string): Done | Failed
   stopPlugin(id: string): Done
@@ -33,10 +36,10 @@ export interface PluginHost extends FeishuActions {
 
   /**
    * Fails when the bot does not run, and when the platform refuses. What is sent to one chat arrives in the order of the
-   * requests, in as many messages as the platform needs for it; while there is no connection it waits, unless the request
-   * is cancelled. After a failure nothing more of it is sent. With `waitsForStart`, it waits for a bot that is about to
-   * start with the application. `fromChat`: the people of a chat have it sent. No channel publishes it then, and only with
-   * `waitsForStart` it waits for a connection.
+   * requests, in as many messages as the platform needs for it; after a failure the rest is not sent. Without a connection
+   * it waits, unless the request is cancelled. With `waitsForStart`, it also waits for a bot that is about to start with the
+   * application. `fromChat` says that the people of a chat have asked for it: it is then published in no channel, and waits
+   * for a connection only with `waitsForStart`.
    */
   execPlugin(
     args: {
@@ -53,17 +56,17 @@ export interface PluginHost extends FeishuActions {
     supportsStreaming?: boolean
     error?: string
   }
-  /** With all that there is of the answer by now. The latest one shows, twice a second at most. */
+  /** `content` is all that there is of the answer by now. The chat shows the latest state, twice a second at most. */
   updateStream(args: PluginChat & { content: string }): { ok: boolean }
   /** Waits like `execPlugin`, and sends the answer in messages where it does not fit into the one that has grown. */
   finishStream(args: PluginChat & { content: string; kept?: KeptMessage }): { ok: boolean; error?: string }
 
-  /** The latest first, like the next one. */
+  /** The latest first, as in `listAllSessions`. */
   listSessions(pluginId: string): SessionRow[]
   listAllSessions(): SessionRow[]
   /**
-   * The latest 50 with words in them, or `limit`, in the order in which they were written; `offset` leaves out as many of
-   * the latest. With `chatOnly` neither what the owner has written in the window, nor the answers to it.
+   * The latest 50 messages with words in them, or `limit`, in the order in which they were written; `offset` leaves out as
+   * many of the latest. With `chatOnly`, what the owner has written in the window is missing, and so are the answers to it.
    */
   listSessionMessages(args: {
     sessionId: string
@@ -73,17 +76,17 @@ export interface PluginHost extends FeishuActions {
   }): Pick<MessageRow, 'id' | 'role' | 'content' | 'created_at' | 'source'>[]
   /** By its key, such as "plugin:BOT:chat:CHAT". */
   findSessionByChat(externalChatId: string): SessionRow | null
-  /** Both end the answer that is under way there. */
+  /** Ends the answer that is under way in the conversation, as `deleteSession` does. */
   clearSessionMessages(args: { sessionId: string }): { deleted: number }
   deleteSession(args: { sessionId: string }): { ok: true }
-  /** To a `stopAnswers`: all that the answers had to store has been sent. */
+  /** The page's answer to `stopAnswers`: all that the stopped answers had to store has been sent. */
   answersStopped(args: { requestId: string }): void
-  /** The messages of these tasks are in their conversation. */
+  /** Tells the host that the messages of these tasks are stored in their conversation. */
   tasksTaken(args: { taskIds: string[] }): void
-  /** Nobody waits for an answer to them any more. */
+  /** Tells the host that nobody waits for an answer to these tasks any more. */
   tasksDone(args: { taskIds: string[] }): void
 
-  /** What somebody has said, for the `audio` of a task. */
+  /** Fetches the voice message that a task names in its `audio`. */
   downloadVoice(
     args: InBot & { messageId: string; fileKey: string },
   ): OrFailed<{ base64: string; mediaType: string }>
@@ -104,27 +107,31 @@ export interface PluginEvents {
    */
   autoReplyTask: PluginSessionTask
   /**
-   * The answers of this conversation, or of all those of the bot, end, and with them the tasks that wait. What the host does
-   * next waits for `answersStopped`, or two seconds. Whatever has grown of them in a chat says that it was interrupted.
-   * `byChat`: its people have ended them, and what the bot's owner does in the conversation goes on.
+   * Ends the answers in this conversation, or without a `sessionId` all answers of the bot, and with them the tasks that
+   * wait. The host goes on after `answersStopped`, or after two seconds. An answer of which a chat shows a part already says
+   * there that it was interrupted. With `byChat`, the people of the chat have ended the answers, and what the bot's owner
+   * does in the conversation goes on.
    */
   stopAnswers: { requestId: string } & StoppedAnswers
-  /** Its platform has taken a `KeptMessage`, or has refused it for this reason. */
+  /** The bot's platform has taken a `KeptMessage`, or has refused it for this reason. */
   messageTaken: { sessionId: string; messageId: string; reason?: string | undefined }
-  /** Its platform had taken it, and has not delivered it. `messageId` is that of its `PluginSent`. */
+  /** The bot's platform had taken a message, but did not deliver it. `messageId` is that of its `PluginSent`. */
   messageLost: { messageId: string; reason: string }
 }
 
-/** It stays on the disk until it is there: when the application ends meanwhile, it is sent with the bot's next start. */
+/**
+ * A message that stays on the disk until it has arrived: when the application ends before, it is sent with the bot's next
+ * start.
+ */
 export interface KeptMessage {
-  /** What it answers. Nobody waits for another answer to these. */
+  /** The tasks that this message answers: nobody waits for another answer to them. */
   taskIds?: string[]
-  /** The message of a conversation that says the same. */
+  /** The conversation, and the message in it, that hold the same text. */
   sessionId?: string | undefined
   messageId?: string | undefined
 }
 
-/** The platforms that a bot can be on. What each of them needs elsewhere, such as a mark or a text, is missed by the compiler. */
+/** The platforms that a bot can be on. The compiler names what else a new one needs, such as a mark and a text. */
 export type PluginPlatform = 'feishu' | 'dingtalk' | 'wecom' | 'telegram' | 'discord' | 'whatsapp'
 
 export interface PluginProviderDescriptor {
@@ -145,7 +152,7 @@ export interface PluginProviderDescriptor {
 
 export interface PluginConfigField {
   key: string
-  /** The key of its text. */
+  /** The key of the text that names the field. */
   label: string
   type: 'text' | 'secret'
   required: boolean
@@ -154,7 +161,7 @@ export interface PluginConfigField {
 
 export interface PluginInstance {
   id: string
-  /** That of its platform. The file may name one that is not known here. */
+  /** The `type` of its platform's descriptor. The file may name one that is not known here. */
   type: string
   name: string
   enabled: boolean
@@ -164,18 +171,19 @@ export interface PluginInstance {
   /** What the platform's `configSchema` asks for. */
   config: Record<string, string>
   createdAt: number
-  /** Off is only what is false here. */
+  /** Only a tool that is false here is off. */
   tools?: Record<string, boolean>
-  /** Without them the user's current choice answers. */
+  /** Without these two, the model that the user has currently chosen answers. */
   providerId?: string | null
   model?: string | null
-  /** Without them all three are on. */
+  /** Without this field, all three features are on. */
   features?: PluginFeatures
   /** Without them nothing is allowed. */
   permissions?: PluginPermissions
   /**
-   * Of earlier versions, in which all chats worked in the bot's folder: people there have had files made or changed in it. Only
-   * its owner may have an `AGENTS.md` made out of what lies there, since it instructs the agent in all chats.
+   * Set for bots of earlier versions, in which all chats worked in the bot's folder: people there have had files made or
+   * changed in it. Only its owner may have an `AGENTS.md` made out of what lies there, since it instructs the agent in all
+   * chats.
    */
   hasChatFiles?: boolean
 }
@@ -188,7 +196,7 @@ export interface PluginFeatures {
   autoStart: boolean
 }
 
-/** What whoever writes in a chat may have the bot's agent do beyond the bot's own folder. */
+/** What the people of a chat may have the bot's agent do beyond the bot's own folder. */
 export interface PluginPermissions {
   allowReadHome: boolean
   readablePathPrefixes: string[]
@@ -204,7 +212,7 @@ export interface PluginState {
    * - error: it has ended, since only its owner can help.
    */
   status: 'stopped' | 'connecting' | 'running' | 'error'
-  /** Its kind, for the words in which the window tells it. */
+  /** The kind of problem, for which the window has its own words. */
   problem?:
     | 'missing'
     | 'refused'
@@ -219,7 +227,10 @@ export interface PluginState {
     | 'unknownAddress'
     | 'undelivered'
     | undefined
-  /** Of the two just named: what is wrong, in one sentence. One that runs has it when it cannot do all that it should. */
+  /**
+   * What is wrong, in one sentence, while the status is "connecting" or "error". A running bot has a reason when it cannot
+   * do all that it should.
+   */
   reason?: string | undefined
 }
 
@@ -233,11 +244,11 @@ export type PluginAction =
   | { action: 'sendMessage'; params: { chatId: string; content: string } }
   /** Only to a message that the bot has got since it was started. */
   | { action: 'replyMessage'; params: { messageId: string; content: string } }
-  /** Both fail where the platform tells bots of no earlier messages, or of no chats. */
+  /** Like `listGroups`, fails where the platform tells bots nothing of this kind. */
   | { action: 'getGroupMessages'; params: { chatId: string; count?: number } }
   | { action: 'listGroups'; params?: Record<string, never> }
 
-/** Of several messages, the last one. Empty where the platform gives them none. */
+/** Where a text needed several messages, `messageId` is that of the last one. It is empty where the platform gives none. */
 export interface PluginSent {
   messageId: string
 }
@@ -278,7 +289,7 @@ export interface PluginSessionTask extends PluginChat {
   images?: PluginImage[] | undefined
   /** Still to be fetched, with `downloadVoice`. The `content` has a `VOICE_NOTE` in its place. */
   audio?: PluginAudio | undefined
-  /** Where its agent works. It is there. */
+  /** Where its agent works. The folder exists. */
   workingFolder: string
   supportsStreaming: boolean
   /** The `content` is the application's own request for an `AGENTS.md`, which this answer alone may write. Nothing of the chat comes with it. */
@@ -295,7 +306,7 @@ export interface PluginQuote {
   senderName: string
   /** The bot itself has written it. */
   isOwn: boolean
-  /** Its pictures stand among those of the answer. */
+  /** The pictures of the quoted message stand among the task's own `images`. */
   content: string
 }
 
@@ -311,7 +322,10 @@ export interface PluginAudio {
   durationMs?: number | undefined
 }
 
-/** What only Feishu offers. All of them answer their failures; what is sent joins the order of its chat. */
+/**
+ * What only Feishu offers. Failures are answered and not thrown, and what is sent to one chat arrives in the order of the
+ * requests.
+ */
 interface FeishuActions {
   /**
    * The file of an absolute path, or behind a web address. `fromChat` takes only what is open to everybody, since

@@ -9,7 +9,7 @@ export interface CommandOperations<Place = unknown> {
   execCommand(
     args: Place & { command: string; cwd?: string; timeout?: number; execId?: string },
   ): CommandResult
-  /** With all that the command has started. */
+  /** Ends the command with all that it has started. */
   abortCommand(args: { execId: string }): void
   /** Where commands really run: agents write them for this system and this shell. */
   describeSystem(args: Place): OrFailed<SystemDescription>

@@ -45,7 +45,7 @@ export interface DbService {
   replaceMessages(args: { sessionId: string; messages: NewMessage[] }): Done
   truncateMessagesFrom(args: { sessionId: string; fromSortOrder: number }): Done
   countMessages(sessionId: string): number
-  /** Those of the ids that messages of any session have. */
+  /** Which of the ids are taken by messages of any session. */
   findMessageIds(ids: string[]): string[]
 
   listPlans(): PlanRow[]
@@ -65,18 +65,20 @@ export interface DbService {
 
 export interface FoundWords {
   sessionId: string
-  /** With what stands around them. */
+  /** The found words with what stands around them. */
   snippet: string
 }
 
 export interface DbEvents {
-  /** The host has changed a conversation by itself, for example for a bot. What the page asked for, it knows. */
+  /**
+   * The host has changed a conversation by itself, for example for a bot. Changes that the page asked for are not reported.
+   */
   sessionChanged: SessionChange
 }
 
 export interface SessionChange {
   id: string
-  /** "row": it is new, or has for example another title. */
+  /** "row": the session is new, or its record has changed, such as its title. */
   change: 'row' | 'messages' | 'gone'
 }
 

@@ -5,7 +5,7 @@ import type { FileFilter } from './fs.ts'
 /** File dialogs are drawn by the page when the host asks for one. */
 export interface DialogService {
   answer(args: { id: string; path: string | null }): void
-  /** What a link leads to decides whether it is shown as a folder. */
+  /** A link that leads to a folder is listed as a folder. */
   listFolder(args: { path: string }): OrFailed<PackedFolder>
 }
 

@@ -6,13 +6,12 @@ import type { Done, Failed, OrFailed } from '../answers.ts'
  */
 export interface FileOperations<Place = unknown> {
   /**
-   * The whole text; with `offset` (from 1) or `limit` those lines, each behind its number and a tab. Only this one
-   * tells a failure from a file that holds the same words. Fails with the code EFBIG when that would be more bytes
-   * than `most`. With `anyEncoding`, here and in `writeFile`, a text from before Unicode is one as well, and stays what it
-   * is; else U+FFFD stands for its signs.
+   * The whole text; with `offset` (from 1) or `limit` those lines, each behind its number and a tab. Fails with the code
+   * EFBIG when that would be more bytes than `most`. With `anyEncoding`, here and in `writeFile`, a text from before Unicode
+   * is read, and written back, in its own encoding; without it, U+FFFD stands for its characters.
    *
-   * Whoever has checked where the path leads hands that on as `realPath`, here and below: what is read or written is
-   * the file there, or this fails with the code MOVED, whatever has become of the links meanwhile.
+   * `realPath`, here and below, is where the path led when the caller checked it. Whatever has become of the links
+   * meanwhile, the file there is read or written, or this fails with the code MOVED.
    */
   readText(
     args: Place & {
@@ -61,15 +60,16 @@ export interface FileOperations<Place = unknown> {
     args: Place & { path: string; followsLinks?: boolean; from?: number; most?: number },
   ): OrFailed<PackedFolder & { hasMore?: boolean }>
   makeDir(args: Place & { path: string; isNew?: boolean }): Done | Failed
-  /** Of a link only the link itself. */
+  /** Deletes a link itself, and not what it leads to. */
   deletePath(args: Place & { path: string }): Done | Failed
   /** Never in the place of something else: that fails with the code EEXIST. */
   movePath(args: Place & { from: string; to: string }): Done | Failed
   /** Where the path leads once all links are followed, also when nothing exists there yet. */
   realPath(args: Place & { path: string }): OrFailed<{ path: string }>
   /**
-   * Both fail when there is no such folder, and answer paths that start from it. Into the folders of `closed`, given from the
-   * root, nobody looks; servers have none. After `limitMs` a search ends with what it has found, or fails.
+   * Like `grepFiles`, fails when there is no such folder, and answers paths that start from it. The folders in `closed`,
+   * given from the root, are not searched; servers have none. After `limitMs` a search ends with what it has found, or
+   * fails.
    */
   globFiles(
     args: Place & { pattern: string; path?: string; closed?: string[]; limitMs?: number },
@@ -95,9 +95,9 @@ export interface DirEntry {
 
 /** For `unpackFolder`. */
 export interface PackedFolder {
-  /** What stands before each name in its path. */
+  /** What stands before each name in the entry's path. */
   start: string
-  /** Each behind a letter for its type, and parted by what no name can hold. */
+  /** All names, each behind a letter for its type, with a sign between them that no name can hold. */
   names: string
 }
 
@@ -121,11 +121,11 @@ export interface GrepAnswer extends GrepRest {
   onlyUtf8?: boolean
 }
 
-/** What stands beside the lines that a search has given. */
+/** What a search tells besides the lines that it has found. */
 export interface GrepRest {
   /** As for `GlobAnswer`. */
   notSearched: string[]
-  /** What nobody has looked into, since it is no plain text: Word and Excel files, PDF and their like. */
+  /** Word and Excel files, PDF and their like, which were not searched since they are no plain text. */
   documents: string[]
   tooLarge: string[]
   /** How many lines fit that are not among the results, as far as a short time allows. */

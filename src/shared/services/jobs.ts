@@ -7,19 +7,22 @@ export interface CronScheduler {
     jobId: string
     patch: CronJobPatch
   }): OrFailed<{ success: true; jobId: string } & Planned>
-  /** Its runs go with it. `restoreJob` takes what this answers, and everything is as it was. */
+  /** Also removes the job's runs. `restoreJob` takes the answer, and everything is as it was. */
   removeJob(args: { jobId: string }): OrFailed<{ success: true; jobId: string; deleted: DeletedJob }>
   restoreJob(args: DeletedJob): Done | Failed
   setJobEnabled(args: {
     jobId: string
     enabled: boolean
   }): OrFailed<{ success: true; jobId: string; enabled: boolean } & Planned>
-  /** The code "BUSY" says that it runs already, or that as many run as may be started by hand. */
+  /** Fails with the code "BUSY" when the job runs already, or when as many run as may be started by hand. */
   runJobNow(args: { jobId: string }): OrFailed<{ success: true; jobId: string }>
   /** Newest first. */
   listJobs(args?: { sessionId?: string }): OrFailed<CronJob[]>
 
-  /** Newest first, at most 200, and no more are kept of one job. With `__create` it lists nothing: the run of that id has begun. */
+  /**
+   * Newest first, at most 200, and no more are kept of one job. With `__create` it lists nothing, and notes that the run
+   * `runId` has begun.
+   */
   listRuns(args?: {
     jobId?: string
     sessionId?: string
@@ -32,18 +35,18 @@ export interface CronScheduler {
   /** The run is over, and the job may run again. */
   markFinished(args: { jobId: string } & Partial<FinishedRun>): Done
   /**
-   * From now on the page carries out what fires; it does so already with the jobs that it names. What else was under way
-   * ended with an earlier page. Answers the results that nobody has seen yet, the oldest first.
+   * From now on the page carries out the jobs that fire. `running` names those that it is carrying out already; other runs
+   * that were under way ended with an earlier page. Answers the results that nobody has seen yet, the oldest first.
    */
   takeOver(args: { running: string[] }): { results: PendingResult[] }
   /**
-   * A job that had only this run goes once its result has arrived, and stays with what a notice has told. One whose chat takes no
-   * results any more is switched off.
+   * Notes what became of a result. A job that had only this run is deleted once its result has arrived, but stays when a
+   * notice showed it, since the run then holds the only copy. A job whose chat takes no results any more is switched off.
    */
   noteResult(args: NotedResult): Done | Failed
   /** All that the agent of a run has written and done. */
   readOutput(args: { runId: string }): OrFailed<{ output: string; steps: JobStep[] }>
-  /** `days` are the beginnings of days, and one more for the end of the last: answers those on which each job is due. */
+  /** Answers on which days each job is due. `days` holds the beginning of each day, and the end of the last one. */
   listDueDays(args: { days: number[] }): OrFailed<{ due: Record<string, number[]> }>
 }
 
@@ -59,11 +62,11 @@ export interface CronSchedule {
   /** Milliseconds. */
   every?: number
   expr?: string
-  /** In which the expression is read: the IANA name of a time zone. */
+  /** The IANA name of the time zone in which `expr` is read. */
   tz?: string
 }
 
-/** When the job is due next. There is no such time once a one-time job has had its own. */
+/** When the job is due next; undefined once the time of a one-time job has passed. */
 interface Planned {
   nextAt?: number | undefined
 }
@@ -84,7 +87,7 @@ interface JobTask {
   maxIterations?: number
 }
 
-/** Whose job it is: whoever made it in this conversation, or else the bot. */
+/** What a job belongs to: the conversation in which it was made, or else the bot. */
 export interface JobMaker {
   sessionId?: string
   pluginId?: string
@@ -92,13 +95,13 @@ export interface JobMaker {
   pluginChatId?: string
   /** Who has asked for it there, where the platform says that. */
   pluginSenderId?: string | undefined
-  /** "chat" are the people of that chat, whose jobs do no more than they may. */
+  /** "chat" are the people of that chat: their jobs may do no more than they may themselves. */
   madeBy: 'owner' | 'chat'
 }
 
 export interface NewCronJob extends JobTask, JobMaker {
   schedule: CronSchedule
-  /** By default it is, when it runs once. */
+  /** By default, a job that has only one run is deleted after it. */
   deleteAfterRun?: boolean
 }
 
@@ -134,17 +137,17 @@ export interface CronRun {
   id: string
   jobId: string
   startedAt: number
-  /** Of a run that was cut off, nobody may know it. */
+  /** May be missing when the run was cut off. */
   finishedAt?: number
   status: 'running' | 'success' | 'error' | 'aborted'
   toolCallCount: number
   /** The end of what its agent has written, or the notice that it has given. */
   outputSummary?: string
-  /** Also what a successful run has to say for itself. */
+  /** A successful run may have something to say here, too. */
   error?: string
-  /** In which its agent has worked. */
+  /** The folder in which its agent has worked. */
   workingFolder?: string | undefined
-  /** The job had no other to come. */
+  /** No other run of the job was to come. */
   isLast?: boolean
 }
 
@@ -163,19 +166,22 @@ export interface JobStep {
   content: string
 }
 
-/** In which its agent has told the user what came of a run. */
+/** The notice with which its agent has told the user what came of a run. */
 export interface JobNotice {
   title: string
   body: string
   type: string
 }
 
-/** What a run has to say is on its way to a conversation or a chat, or stands in a notice that nobody has closed. */
+/**
+ * Where the result of a run is: "waiting" on its way to a conversation or a chat, "unread" in a notice that nobody has
+ * closed.
+ */
 export type CronResult = 'waiting' | 'unread'
 
 /**
- * What became of the result of a run: it is in its conversation or chat, the chat did not take it, it stands in a notice, or that
- * was closed. A notice may have told those of several runs.
+ * What became of the result of a run: it is in its conversation or chat, the chat did not take it, it stands in a notice, or
+ * that was closed. A closed notice has no `runId` when it told the results of several runs.
  */
 export type NotedResult =
   | { jobId: string; runId: string; what: 'arrived' | 'lost' | 'shown' }

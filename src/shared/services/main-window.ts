@@ -5,7 +5,7 @@ export interface MainWindow {
   toggleMaximize(): void
   /** Brings it to the front, from the tray too. */
   show(): void
-  /** In the tray, of which the page itself knows nothing. */
+  /** Whether the window is hidden in the tray, which the page cannot tell by itself. */
   isHidden(): boolean
   /** Hides the window; the application goes on in the tray until it is asked to quit. */
   close(): void
@@ -14,7 +14,7 @@ export interface MainWindow {
   isMaximized(): boolean
   /** In the user's language, which the page knows. */
   nameTrayMenu(names: TrayMenuNames): void
-  /** What would end with this page. While there is something, another window asks before it takes over. */
+  /** Tells the host which work would end with this page. While there is some, another window asks before it takes over. */
   noteWork(work: WorkInWindow): void
   /**
    * The real path of a file that the user dropped on the window or chose in it: the page puts it among
@@ -32,19 +32,22 @@ export interface TrayMenuNames {
 export const OFFERED_FILES = 'zenthariOfferedFiles'
 
 /**
- * The page's global mark of the application's own window. Its browser keeps calls to other browsers in, and the focus where
- * the user has put it; an ordinary one does neither.
+ * The page's global mark of the application's own window. There, the browser lets no WebRTC connection past the proxy and no
+ * framed page take the focus without a click; an ordinary browser does neither.
  */
 export const OWN_WINDOW = 'zenthariOwnWindow'
 
 export interface MainWindowEvents {
   maximizedChanged: boolean
-  /** Where closing the window is the only way out, the page asks what is meant by it. */
+  /**
+   * Comes in place of closing where the user may have no other way to end the application: the page asks whether that is
+   * meant.
+   */
   closeRequested: object
 }
 
 /**
- * An event of the page, when the browser is to load it again by a key or a menu of its own. Whoever prevents it asks the user
- * first.
+ * An event of the page, when the user reloads it by a key or a menu of the browser. A listener that prevents it asks the
+ * user first.
  */
 export const RELOAD_WISH = 'zenthari-reload'

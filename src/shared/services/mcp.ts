@@ -37,12 +37,12 @@ export interface McpServerConfig {
   /** Whether it may be offered to agents. */
   enabled: boolean
   transport: McpTransport
-  /** These four: for "stdio", a program on this machine. */
+  /** These four are for "stdio", a program on this machine. */
   command?: string
   args?: string[]
   env?: Record<string, string>
   cwd?: string
-  /** These three: for the other two. */
+  /** These three are for the other two transports. */
   url?: string
   headers?: Record<string, string>
   /** Unless it is false, a server that does not speak streamable HTTP is tried by server-sent events. */

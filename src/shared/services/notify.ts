@@ -14,16 +14,16 @@ export interface Toast {
   /** A newer one of the same id takes its place. */
   id?: string | undefined
   /**
-   * How far something is, from 0 to 1; null while nobody can tell. It then stays until another one of its id says without
-   * a progress how it ended.
+   * How far the work is, from 0 to 1; null while nobody can tell. The notice then stays until a newer one of its id, without
+   * a progress, says how the work ended.
    */
   progress?: number | null | undefined
   title: string
   body: string
-  /** An agent has written it, and the notice says so. Else its text stands as it is. */
+  /** An agent has written the text, and the notice says so. Other texts are shown as they are. */
   isMarkdown?: boolean | undefined
   type: string
-  /** Of this machine, where the files lie that it links to. */
+  /** The folder of this machine that holds the files to which the text links. */
   folder?: string | undefined
   /** Milliseconds. */
   duration: number

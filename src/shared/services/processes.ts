@@ -2,12 +2,12 @@ import type { Done, Failed } from '../answers.ts'
 
 /** Commands that go on in the background, such as development servers. */
 export interface ProcessManager {
-  /** What it prints also goes into the file `log`. */
+  /** What the command prints also goes into the file `log`. */
   spawnProcess(args: { command: string; cwd?: string; metadata?: ProcessMetadata }): {
     id: string
     log?: string
   }
-  /** With `sparesWindows`, programs that it has opened for the user stay. */
+  /** With `sparesWindows`, programs that the process has opened for the user stay. */
   killProcess(args: { id: string; sparesWindows?: boolean }): Done | Failed
   sendInput(args: { id: string; input: string; appendNewline?: boolean }): Done | Failed
   getStatus(args: { id: string }): ProcessStatus
@@ -41,7 +41,7 @@ export interface ProcessStatus {
   metadata?: ProcessMetadata
   createdAt?: number
   exitCode?: number
-  /** What ends it, with all that it has started, in this system's shell. */
+  /** A command of this system's shell that ends the process with all that it has started. */
   endedBy?: string
 }
 

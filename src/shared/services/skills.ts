@@ -24,19 +24,21 @@ export interface SkillsService {
   deleteSkill(args: { name: string }): Done | Failed
   openSkillFolder(args: { name: string }): Done | Failed
 
-  /** Puts a copy of the folder aside, unless it is one, and looks through it. */
+  /**
+   * Looks through a copy of the folder, which is put aside for that. A copy that was put aside already is taken as it is.
+   */
   scanSkill(args: { sourcePath: string }): OrFailed<SkillScanResult>
   /** Puts a skill from elsewhere aside. */
   downloadRemoteSkill(args: RemoteSkill): OrFailed<{ tempPath: string }>
   /**
-   * Installs what was put aside and scanned. An installed skill of its name is replaced only when that is said; those of
-   * its files that are never published stay.
+   * Installs what was put aside and scanned. Only with `replaces` it takes the place of an installed skill of its name;
+   * files that are never published stay there.
    */
   addFromFolder(args: { sourcePath: string; replaces?: boolean }): OrFailed<{ success: true; name: string }>
   /** Deletes what was put aside. */
   cleanupTemp(args: { tempPath: string }): Done | Failed
 
-  /** The code "NO_SERVER" of these says that the settings name no skills server. */
+  /** Like the operations below, fails with the code "NO_SERVER" when the settings name no skills server. */
   listMarketSkills(args: {
     /** Without it, what others have published on the skills server. */
     provider?: 'skillsmp'
@@ -58,7 +60,7 @@ export interface SkillsService {
 }
 
 export interface SkillsEvents {
-  /** There are more or fewer, or one describes itself in other words. */
+  /** Skills were added or removed, or the description of one has changed. */
   skillsChanged: null
 }
 
@@ -100,7 +102,7 @@ export interface SkillFile {
 export type RemoteSkill =
   /** From the skills server: the newest version, unless one is named. */
   | { name: string; provider?: undefined; version?: number }
-  /** From the repository that the directory names. */
+  /** From the repository that the public skills directory names. */
   | {
       name: string
       provider: 'skillsmp'
@@ -133,7 +135,7 @@ export interface SkillRisk {
   detail: string
   file: string
   line?: number | undefined
-  /** How many more places are alike. */
+  /** How many more places have the same risk. */
   more?: number | undefined
 }
 
@@ -142,7 +144,7 @@ export interface MarketSkill {
   name: string
   owner: string
   repo: string
-  /** Its place in the directory; 0 when it is in no ranking. */
+  /** Its rank in the public skills directory; 0 when it has none. */
   rank: number
   stars?: number | undefined
   /** 0 when nobody counts them. */
@@ -156,7 +158,10 @@ export interface MarketPage {
   /** Over all pages. */
   total: number
   skills: MarketSkill[]
-  /** Why these come with the application; without words the directory was not even asked. */
+  /**
+   * Set when these are the skills that come with the application, with the reason; its `error` is empty when the public
+   * skills directory was not even asked.
+   */
   offline?: Pick<Failed, 'error' | 'code'> | undefined
 }
 

@@ -13,18 +13,21 @@ import type { FileOperations } from './file-operations.ts'
 export interface OnServer {
   /** Of a saved connection. */
   connectionId: string
-  /** Where that led when the work began, by `addressOf`. Once it leads elsewhere, this fails and nothing is done there. */
+  /**
+   * Where the connection led when the work began, as `addressOf` writes it. Once it leads elsewhere, this fails and nothing
+   * is done there.
+   */
   address?: string | undefined
 }
 
 /** A failure of the connection itself has a `code` of `SshFailureCode`, whatever was asked for. */
 export interface SshService extends FileOperations<OnServer>, CommandOperations<OnServer> {
-  /** Both in the user's order. */
+  /** In the user's order, like the connections. */
   listGroups(): SshGroup[]
   listConnections(): SshConnection[]
   createGroup(group: { id: string; name: string; sortOrder?: number }): Done | Failed
   updateGroup(args: { id: string; name?: string; sortOrder?: number }): Done | Failed
-  /** Its connections stay, in no group. */
+  /** The group's connections stay, in no group. */
   deleteGroup(args: { id: string }): Done | Failed
   /** What is left out has its usual value. */
   createConnection(
@@ -35,11 +38,11 @@ export interface SshService extends FileOperations<OnServer>, CommandOperations<
   /** Ends its terminals too. */
   deleteConnection(args: { id: string }): Done | Failed
   testConnection(args: { id: string }): Done | Failed
-  /** So that the user signs in without a password from then on. */
+  /** Lets the user sign in without a password from then on. */
   installPublicKey(args: OnServer & { publicKey: string }): Done | Failed
   /**
-   * Once the user has compared the keys that `hostKeyChanged` told. `key` is the one that they trust now, in place of those
-   * from before or, where several machines have one name, beside them.
+   * To be called once the user has compared the keys that `hostKeyChanged` told. `key` is the one that they trust now, in
+   * place of the earlier ones or, where several machines have one name, beside them.
    */
   trustHostKey(args: { host: string; port: number; key: string; isOneOfSeveral?: boolean }): Done | Failed
 
@@ -50,16 +53,16 @@ export interface SshService extends FileOperations<OnServer>, CommandOperations<
   connect(args: OnServer & { sessionId: string }): Done | Failed
   /** Ends the terminal with whatever runs in it, or gives up one that was lost. */
   disconnect(args: { sessionId: string }): Done
-  /** Those that are being connected, are connected or were lost. A closed tab ends none. */
+  /** All terminals that are being connected, are connected or were lost. Closing a tab ends none. */
   listSessions(): SshSessionInfo[]
-  /** Binary where the terminal's widget says so. */
+  /** `data` is binary where the terminal's widget gives bytes. */
   sendInput(args: { sessionId: string; data: string | Uint8Array }): void
-  /** Holds for its next shells, too. */
+  /** The size also holds for the later shells of the terminal. */
   resizeTerminal(args: { sessionId: string; cols: number; rows: number }): void
   /**
-   * Answers the last megabyte that the terminal has printed; what it prints from then on arrives as `terminalOutput`,
-   * until `unwatchTerminal`; some of it may overtake the answer, and `end` tells where it belongs. Each answer and event is confirmed once it has been drawn: a terminal that prints faster
-   * waits, and so can be stopped at once.
+   * Answers the last megabyte that the terminal has printed; what it prints from then on arrives as `terminalOutput`, until
+   * `unwatchTerminal`. Some of it may overtake the answer, and `end` tells where it belongs. Each answer and event is
+   * confirmed once it has been drawn: a terminal that prints faster waits, and so can be stopped at once.
    */
   watchTerminal(args: { sessionId: string }): OrFailed<TerminalOutput>
   unwatchTerminal(args: { sessionId: string }): void
@@ -74,11 +77,17 @@ export interface SshService extends FileOperations<OnServer>, CommandOperations<
   startUpload(
     args: OnServer & { taskId: string; localPath: string; remoteDir: string; replaces?: boolean },
   ): Done | Failed
-  /** Answers once it has ended. Nothing of it is left, unless it was just coming into its place: then it is all there. */
+  /**
+   * Answers once the upload has ended. Nothing of it stays on the server, unless it was already being moved into its place:
+   * then all of it is there.
+   */
   cancelUpload(args: { taskId: string }): Done | Failed
   /** Answers once the whole file is there; until then, `localPath` is as it was. */
   downloadFile(args: OnServer & { remotePath: string; localPath: string }): Done | Failed
-  /** Another one whenever the file has changed, since nobody tells of changes there: to read it each time takes long. */
+  /**
+   * Answers another mark whenever the file has changed: servers do not report changes, and reading the whole file each time
+   * would take long.
+   */
   markFile(args: OnServer & { path: string }): OrFailed<{ mark: string }>
   /** Packs a folder into a new archive beside it. */
   zipDir(args: OnServer & { path: string }): OrFailed<{ outputPath: string }>
@@ -150,6 +159,7 @@ export type SshConnectionChange = Partial<
  * - SIGN_IN_REFUSED: the server does not accept the password or key
  * - SIGN_IN_OTHER: the server wants a key in place of a password, or more than one of them
  * - CONNECTION_LOST: it was there, and what was asked for may have been done or not
+ * - LEADS_ELSEWHERE: it leads to another machine than the `address` that was given
  */
 export type SshFailureCode =
   | 'NO_CONNECTION'
@@ -163,7 +173,7 @@ export type SshFailureCode =
   | 'CONNECTION_LOST'
   | 'LEADS_ELSEWHERE'
 
-/** What `words` of such a failure names: whatever happens often. */
+/** The `reason` in the `words` of a connection's failure. Only frequent failures have one. */
 export type SshFailureReason =
   | 'noSuchHost'
   | 'notLookedUp'
@@ -200,7 +210,7 @@ export type SshFailureReason =
 export interface SshSessionInfo {
   sessionId: string
   connectionId: string
-  /** Such as "user@host:22", once it was there: its connection may lead elsewhere by now. */
+  /** Where the terminal was connected, such as "user@host:22": the saved connection may lead elsewhere by now. */
   address?: string | undefined
   /**
    * "error": it could not be connected, or its line was lost; it keeps its output, and `connect` brings it back.
@@ -214,7 +224,7 @@ export interface SshSessionInfo {
 
 export interface TerminalOutput {
   data: Uint8Array
-  /** How many bytes the terminal has printed with these. */
+  /** How many bytes the terminal has printed in all, with these. */
   end: number
 }
 
@@ -225,7 +235,7 @@ export interface SshUploadEvent {
   name: string
   isFolder: boolean
   remoteDir: string
-  /** The last three are the end of it. */
+  /** An upload ends with one of the last three. */
   stage: 'compress' | 'upload' | 'remote_unzip' | 'cleanup' | 'done' | 'error' | 'canceled'
   /** Of "compress" in files and folders, of "upload" in bytes. */
   progress?: { current: number; total: number; percent: number } | undefined

@@ -17,7 +17,7 @@ export interface Updater {
 }
 
 export interface UpdaterEvents {
-  /** Only of the check that the application makes by itself. */
+  /** Comes only from the check that the application makes by itself. `checkForUpdate` answers its caller. */
   updateAvailable: AvailableUpdate
   downloadProgress: { percent: number }
   updateDownloaded: { version: string }
@@ -35,7 +35,7 @@ export interface UpdateCheck {
   /** The server has published nothing yet. */
   skipped: boolean
   reason?: 'update_feed_missing'
-  /** Whether it can be installed from here. A copy of the sources is brought up to date as it was made. */
+  /** Whether the application can install it by itself. A copy of the sources is updated in the way in which it was made. */
   isInstallable: boolean
 }
 

@@ -8,7 +8,7 @@ export interface WebSearchService {
 
 export interface FailedSearch {
   error: string
-  /** Where the engine has not answered. */
+  /** Why the engine could not be reached or did not answer. */
   words?: ExchangeWords | undefined
   refusal?: SearchRefusal | undefined
 }
