@@ -1,6 +1,6 @@
 /** Where two texts differ, line by line, in as few lines as possible. */
 
-/** So many lines `from` here take the place of `removed` lines, which began at `oldFrom`. */
+/** `added` lines, from `from` on, take the place of `removed` lines, which began at `oldFrom`. */
 export interface ChangedLines {
   oldFrom: number
   removed: number
@@ -8,7 +8,9 @@ export interface ChangedLines {
   added: number
 }
 
-/** Beyond it, a text is another text. The room for finding the way grows with the square. */
+/**
+ * With more differences, a text counts as another text. The memory for comparing them grows with the square of their number.
+ */
 const MOST_DIFFERENCES = 2000
 
 export function findChangedLines(before: readonly string[], after: readonly string[]): ChangedLines[] {
@@ -56,7 +58,7 @@ function matchLines(before: Int32Array, after: Int32Array): [oldAt: number, at: 
   const middle = Math.min(before.length + after.length, MOST_DIFFERENCES) + 1
   const reached = new Int32Array(2 * middle + 1)
   const reach: Reach = (diagonal) => reached[middle + diagonal] ?? 0
-  /** What each round began with, to find the way back. */
+  /** `reached` as it was at the beginning of each round, to find the way back. */
   const rounds: Int32Array[] = []
   for (let count = 0; count < middle; count++) {
     rounds.push(reached.slice(middle - count - 1, middle + count + 2))

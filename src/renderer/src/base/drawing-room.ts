@@ -9,17 +9,17 @@ import { orThrow } from './ipc/or-failed.ts'
 
 export interface DrawnPicture {
   picture: Blob
-  /** Its pixels for each one of the width and height that it was meant for. */
+  /** How many pixels of the picture belong to each one of `width` and `height`. */
   density: number
   width: number
   height: number
 }
 
 const LONGEST_MS = 5000
-/** A frame that nobody needs any more goes, and its process with it. */
+/** The frame, and its process with it, is closed when nothing was drawn for so long. */
 const KEPT_MS = 10_000
 
-/** It has no module and no import: this text is all that the frame gets. */
+/** The frame's whole page: it can import nothing, since this text is all that it gets. */
 const ROOM = `<!doctype html><script>
   onmessage = async ({ data: { picture, longestSide }, ports: [answer] }) => {
     try {
@@ -57,7 +57,7 @@ let room: Promise<Room> | undefined
 let closing: ReturnType<typeof setTimeout> | undefined
 let lastTurn: Promise<unknown> = Promise.resolve()
 
-/** One after another. Answers nothing for what is no picture, or takes too long. */
+/** Draws one picture after another. Answers undefined for what is no picture. */
 export function drawElsewhere(
   picture: Blob,
   longestSide: number,
@@ -67,7 +67,7 @@ export function drawElsewhere(
     signal.throwIfAborted()
     clearTimeout(closing)
     room ??= openRoom().catch((error) => {
-      // The next picture tries again.
+      // The next picture tries again to open the frame.
       room = undefined
       throw error
     })

@@ -1,6 +1,6 @@
 /**
- * Phones take photos, and screens give pictures, that are larger than any model sees. Some model servers refuse a
- * conversation with such a one, and from then on see no picture of it at all.
+ * Photos and screenshots are often larger than any model sees. Some model servers refuse a conversation that holds such a
+ * picture, and it then has to do without its pictures.
  */
 import { drawElsewhere } from './drawing-room.ts'
 import { fromBase64 } from './from-base64.ts'
@@ -12,16 +12,19 @@ interface Picture {
   mediaType: string
 }
 
-/** Smaller ones go as they are, unless they are too long. */
+/** Smaller files stay as they are, unless a side is too long. */
 const SMALL_BYTES = 800_000
-/** In base64 it is a third more, and some take 5 MB. */
+/** Some servers take 5 MB, counted in base64, which is a third longer than the file. */
 const MOST_BYTES = 3_500_000
-/** Such a file begins with it. */
+/** The first byte of each JPEG file. */
 const JPEG = 0xff
-/** Most models look no closer, and some servers take no longer ones once there are many. */
+/** Most models look no closer, and some servers refuse longer pictures once there are many. */
 const LONGEST_SIDE = 2000
 
-/** Answers the same one where it fits, and where the browser cannot make it smaller: the model's server may take it as it is. */
+/**
+ * Answers the same picture where it fits, and where the browser cannot make it smaller: the model's server may take it as it
+ * is.
+ */
 export async function fitPicture(picture: Picture, signal: AbortSignal): Promise<Picture> {
   try {
     return (await needsDrawing(picture)) ? await makeSmaller(picture, signal) : picture
@@ -43,11 +46,11 @@ async function makeSmaller(picture: Picture, signal: AbortSignal): Promise<Pictu
     const drawn = await drawElsewhere(new Blob([bytes], { type }), LONGEST_SIDE, signal)
     return drawn === 'tooLong' ? undefined : drawn
   }
-  // Not everybody tells what it is.
+  // A JPEG file does not always come with its own type.
   let drawn = await draw(bytes[0] === JPEG ? 'image/jpeg' : picture.mediaType)
-  // A photo is far smaller as JPEG, which knows nothing transparent.
+  // JPEG makes a photo far smaller, but knows nothing transparent, so it is only tried when the picture is still too large.
   if (drawn && drawn.picture.size > MOST_BYTES) drawn = await draw('image/jpeg')
-  // One of few colours may take more bytes once it is smaller.
+  // A picture of few colours may take more bytes once it was drawn anew.
   if (!drawn || (drawn.density === 1 && drawn.picture.size >= bytes.length)) return picture
   return { base64: await toBase64(drawn.picture), mediaType: drawn.picture.type }
 }

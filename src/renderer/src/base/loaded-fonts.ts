@@ -13,7 +13,7 @@ export function findLoadedFonts(): CSSFontFaceRule[] {
   )
 }
 
-/** As the style sheet names it, and in full. */
+/** The font's file: its `name` as in the style sheet, and its whole address. */
 export function findFontFile({ cssText, parentStyleSheet }: CSSFontFaceRule): {
   name: string
   address: string

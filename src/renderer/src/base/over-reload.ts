@@ -1,6 +1,6 @@
 /**
- * For what is in memory alone, and yet still there after a reload of the window. Answers what there was before, and has
- * `getNow` asked when the page goes.
+ * Keeps a value that is only in memory over a reload of the window. Answers the value from before the reload, and asks
+ * `getNow` for the next one when the page goes.
  */
 export function keepOverReload<Value>(key: string, getNow: () => Value): Value | undefined {
   globalThis.addEventListener?.('pagehide', () =>

@@ -1,9 +1,9 @@
-/** Between two of them the window can draw and take a key. */
+/** After so long, work on the page pauses, so that the window can draw and take a key. */
 const SLICE_MS = 10
 
 export const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
-/** Before and after a step that cannot be cut into slices. */
+/** Lets the window draw, before and after a step that cannot be cut into slices. */
 export const nextTask = () => sleep(0)
 
 /** For long work on the page: it waits a moment whenever a slice of the time has gone by. */

@@ -1,4 +1,4 @@
-/** By the browser: letter by letter here, a photo would hold up the window. */
+/** Done by the browser: converting a photo letter by letter would hold up the window. */
 export async function toBase64(blob: Blob): Promise<string> {
   const reader = new FileReader()
   const read = new Promise((resolve, reject) => {

@@ -1,6 +1,6 @@
 /**
- * The same items, and in between `undefined`, once no item has come within the time that `howLong` allows. Without one it
- * waits for the next item only.
+ * Passes the items on, with `undefined` in between whenever no item has come within the time that `howLong` answers. While
+ * that is undefined, it only waits for the next item.
  */
 export async function* wakeWhileWaiting<Item>(
   items: AsyncIterable<Item>,
@@ -19,12 +19,12 @@ export async function* wakeWhileWaiting<Item>(
       yield value
     }
   } finally {
-    // Not awaited: an item that is still due would hold it up.
+    // `return` is not awaited, since it may only answer after an item that is still due.
     void iterator.return?.()
   }
 }
 
-/** Whether it is there by then. It fails as the wait for it does. */
+/** Whether `next` has come within `time`. Fails when `next` does. */
 export async function comesWithin(next: Promise<unknown>, time: number): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const late = new Promise<false>((resolve) => {

@@ -18,8 +18,8 @@ interface Waiting<Answer> {
 }
 
 /**
- * Gives the function that asks; a request may be answered in parts. That function returns how to stop the answers.
- * `isRare`: the worker also ends when nobody has asked for a while, and gives back the memory that it has taken.
+ * Returns a function that sends a request to the worker. The answer may come in parts, and what that function returns stops
+ * them. `isRare`: the worker also ends when nobody has asked for a while, and gives back the memory that it has taken.
  */
 export function createWatchedWorker<Request, Answer>(start: () => Worker, { isRare = false } = {}) {
   let worker: Worker | undefined
@@ -46,7 +46,7 @@ export function createWatchedWorker<Request, Answer>(start: () => Worker, { isRa
       watch()
       if (data.answer !== undefined) asker?.onAnswer(data.answer)
     }
-    // Its file could not be loaded.
+    // The worker's file could not be loaded.
     started.onerror = end
     return started
   }

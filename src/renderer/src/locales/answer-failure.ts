@@ -2,7 +2,7 @@ import { blocksOf, type FailureBlock, type UnifiedMessage } from '../base/api/me
 import { withNote } from './combine.ts'
 import { texts } from './texts.ts'
 
-/** Why an answer has failed, for whoever reads it now. */
+/** Why an answer has failed, in the language that the screen has now. */
 export const answerFailure = ({ reason, text }: FailureBlock): string =>
   reason ? withNote(texts.t(`bots.${reason}`, { ns: 'chat' }), text) : text
 

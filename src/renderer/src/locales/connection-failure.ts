@@ -4,11 +4,14 @@ import { isKey } from '../base/is-key.ts'
 import { en } from './en.ts'
 import { texts } from './texts.ts'
 
-/** Of the connection to a server itself, and not of what was asked for over it. */
+/** Whether the connection to a server failed, as opposed to what was requested over it. */
 export const isConnectionFailure = (code: string | undefined): code is SshFailureCode =>
   isKey(en.ssh.reason, code)
 
-/** There are words for what happens often. Of all else, the host says in English what it is. */
+/**
+ * Why a connection failed, in the user's language for what happens often. For all else, the host's English words stand in
+ * the text.
+ */
 export function connectionFailure({ error, code, words }: Failed): string | undefined {
   const reason = words?.reason
   if (isKey(en.ssh.explained, reason)) return texts.t(`explained.${reason}`, { ns: 'ssh', ...words })

@@ -4,7 +4,7 @@ import { connectionFailure } from './connection-failure.ts'
 import type { preview } from './en/layout/preview.ts'
 import { texts } from './texts.ts'
 
-/** The codes that the user is told in words. */
+/** The error codes for which there is a text in the user's language. */
 const REASONS: Record<string, keyof typeof preview.reason> = {
   ENOENT: 'notThere',
   EACCES: 'notAllowed',
@@ -29,12 +29,14 @@ export function fileFailure(failure: Failed): string {
   return connectionFailure(failure) ?? failure.error.replace(/^Error: /, '')
 }
 
-/** Why a program can make nothing of a file that is there. What it says itself is for those who know such files. */
+/**
+ * Why a file that is there cannot be used. What the program itself says stands in brackets, for those who know such files.
+ */
 export function unreadableFile(failure: Failed): string {
   const reason = fileFailure(failure)
   if (failure.code && REASONS[failure.code]) return reason
   const sentence = texts.t('preview.reason.unreadable', { ns: 'layout' })
-  // What reads documents would say it a second time.
+  // The host's reader of documents says the same in English, so its words are left out.
   return /^(Error: )?This file is (damaged|not a )/.test(failure.error)
     ? sentence
     : withNote(sentence, reason)

@@ -25,7 +25,7 @@ test('a text follows the language of the settings at once, and so does the docum
   expect(read()).toEqual(['取消', 'zh'])
   settings.getState().updateSettings({ language: 'en' })
   expect(read()).toEqual(['Cancel', 'en'])
-  // A language that only an edited file can hold.
+  // The settings do not offer this language, but an edited settings file can hold it.
   settings.getState().updateSettings({ language: 'fr' as 'en' })
   expect(texts.t('action.cancel')).toBe('Cancel')
   settings.getState().updateSettings({ language: 'en' })
@@ -66,7 +66,7 @@ function listTexts(node: object, path = ''): [path: string, text: string][] {
   )
 }
 
-/** An empty text stands out among them. */
+/** Answers no list for an empty text, so that the comparison finds texts that are missing. */
 function placeholdersOf([path, text]: [string, string]) {
   return [path, text && (text.match(/\{\{.*?\}\}/g) ?? []).sort()]
 }

@@ -27,7 +27,7 @@ const call = (id: string, status: ToolCallState['status'], more?: Partial<ToolCa
   ...more,
 })
 
-/** As a run does. */
+/** Asks for the approval of a call as a run does. */
 async function ask(
   sessionId: string,
   id: string,
@@ -58,7 +58,7 @@ test('sessions that run at once keep their calls, answers and allowed tools apar
   addToolCall('second', call('done', 'completed'))
   addToolCall('third', call('other', 'running'))
 
-  // Meanwhile the first begins a new turn, and the third is deleted.
+  // Meanwhile the first session begins a new turn, and the third is deleted.
   clearToolCalls('first')
   clearSessionData('third')
   expect(shown()).toEqual({ pending: ['call-0'], executed: [], approved: [] })
@@ -235,7 +235,7 @@ test('finished sub-agents go to the history with the next turn of their session 
     version: 0,
   })
 
-  // A conversation that is deleted, and taken back.
+  // Undoing the deletion of a conversation brings its sub-agents back.
   const { keepSubAgents, clearSessionData } = reopened.getState()
   const ways = ['one', 'two'].map((session) => {
     const bringBack = keepSubAgents(session)

@@ -53,9 +53,9 @@ export interface AgentState extends ToolCallsOfSessions, SubAgents {
 }
 
 export interface AgentActions extends ProcessActions {
-  /** "completed" goes by itself after three seconds, "failed" once the session has been on screen for as long. */
+  /** "completed" is cleared after three seconds, "failed" once the session has been on screen for as long. */
   setSessionStatus(sessionId: string, status: SessionStatus | null): void
-  /** Follows the active session. */
+  /** Shows the tool calls of the session that is on screen now. */
   switchToolCallSession(sessionId: string | null): void
 
   /** Adds the call, or merges it into the one with its id. */
@@ -75,7 +75,7 @@ export interface AgentActions extends ProcessActions {
   handleSubAgentEvent(event: SubAgentEvent): void
   /** The session was deleted or cleared: drops all that is held for it and stops its processes. */
   clearSessionData(sessionId: string): void
-  /** Before that: answers what brings back what its sub-agents have done. */
+  /** To be called before `clearSessionData`: answers the function that brings the session's sub-agents back. */
   keepSubAgents(sessionId: string): () => void
 }
 
@@ -125,7 +125,7 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
         },
         switchToolCallSession(sessionId) {
           set((state) => showToolCalls(state, sessionId))
-          // From now on it is seen.
+          // Counts the three seconds of a failure from now on, since the user sees it only now.
           if (sessionId && get().runningSessions[sessionId] === 'failed')
             get().setSessionStatus(sessionId, 'failed')
         },
@@ -139,7 +139,7 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           const answered = waitForAnswer(sessionId, id)
           get().addToolCall(sessionId, { ...toolCall, status: 'pending_approval' })
           const stop = () => {
-            // Whoever ends the work with a "no" has answered, too.
+            // When the run ends because the user has refused this call, the call has its answer already.
             if (toolCallsOf(get(), sessionId).pending.some((call) => call.id === id))
               get().updateToolCall(sessionId, id, { status: 'error', failure: ending('stopped') })
           }
@@ -202,7 +202,7 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
         subAgentStorage,
       ),
       partialize: ({ completedSubAgents, subAgentHistory }) => ({ completedSubAgents, subAgentHistory }),
-      // Older files also hold the tools that were allowed: that counts for one run and ends with it.
+      // Older files also hold the allowed tools. They are left out, since an approval counts for one run only.
       merge: (kept, state) => {
         const { completedSubAgents, subAgentHistory } = { ...state, ...(kept as Partial<KeptFields>) }
         return { ...state, completedSubAgents, subAgentHistory }

@@ -8,7 +8,7 @@ import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 const user = { id: 'u1', email: 'ann@example.com', nickname: 'Ann', avatar: '', level: 3 }
 
-/** Answers every path as the test says, and writes down what it was asked. */
+/** An account service that answers every path as the test says, and writes down what it was asked. */
 let answers: Record<string, { status?: number; body: string } | 'hang up'> = {}
 let asked: { path?: string; authorization?: string; body: unknown }[] = []
 const server = createServer(async (request: IncomingMessage, response) => {

@@ -19,7 +19,7 @@ export interface AuthState {
 export interface AuthActions {
   openLoginDialog(intent?: string): void
   closeLoginDialog(): void
-  /** Never fails. */
+  /** Answers the reason of a failure, and never throws. */
   login(email: string, code: string, nickname?: string): Promise<Done | Failed>
   logout(): Promise<void>
   /** Asks the service whether the stored sign-in still holds, and signs out when it does not say so. */
@@ -63,7 +63,8 @@ export const useAuthStore = create<AuthState & AuthActions>()(
       },
 
       async checkAuth() {
-        // One that is named wrongly is offered all the same: only then does anybody learn of it.
+        // Signing in is offered even when `settings.json` names an address that cannot be used: otherwise nobody would
+        // notice the mistake.
         set({ hasService: await authApi.hasService().catch(() => true) })
         const token = await readToken()
         if (!token) return
@@ -73,7 +74,7 @@ export const useAuthStore = create<AuthState & AuthActions>()(
           return { success: false, user: undefined }
         })
         set({ isLoading: false })
-        // Somebody who signed in or out while this one was being checked has decided already.
+        // The user has signed in or out during the check, which then no longer counts.
         if ((await readToken()) !== token) return
         if (profile.success && profile.user) set({ user: profile.user })
         else await get().logout()

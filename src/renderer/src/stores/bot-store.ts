@@ -12,7 +12,7 @@ import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { orThrow } from '../base/ipc/or-failed.ts'
 import { useUIStore } from './ui-store.ts'
 
-/** Whoever writes in a chat may be anybody: what its owner has not allowed, nobody may. */
+/** Anybody can write in a bot's chat, so nothing is allowed until the bot's owner allows it. */
 export const DEFAULT_PLUGIN_PERMISSIONS: PluginPermissions = {
   allowReadHome: false,
   readablePathPrefixes: [],
@@ -33,25 +33,25 @@ interface BotState {
   providers: PluginProviderDescriptor[]
   /** The one that the settings show. */
   selectedPluginId: string | null
-  /** One that has no entry was never started. */
+  /** By bot; a bot without an entry was never started. */
   pluginStatuses: Record<string, PluginState>
-  /** They run with another name or other keys than they have by now. */
+  /** Running bots whose name or keys have changed since they were started. */
   outdatedPluginIds: string[]
-  /** Those whose tools are offered in the user's own conversations: every enabled one, until it is switched off there. */
+  /** Bots whose tools are offered in the user's own conversations: every enabled one, until it is switched off there. */
   activePluginIds: string[]
-  /** Its owner waits for its start, and sees there how that goes. */
+  /** The bot that its owner is starting right now. He sees in the settings how that goes, and needs no notice of it. */
   startingPluginId: string | null
-  /** By conversation: how many messages of its chat nobody has turned to yet. */
+  /** By session: how many messages of a bot's chat nobody has turned to yet. */
   waitingQuestions: Record<string, number>
 }
 
 interface BotActions {
-  /** What agents have to know of them, without a look at their keys. Fails with the reason. */
+  /** Reads what agents have to know of the bots, without a look at their keys. Fails with the reason. */
   readPlugins(): Promise<void>
-  /** All of them, for their owner. Fails with the reason; what was there stays. */
+  /** Reads the bots with their keys, for their owner. Fails with the reason; what was there stays. */
   loadPlugins(): Promise<void>
   loadStatuses(): Promise<void>
-  /** These fail with the reason, and nothing has changed then. */
+  /** This and the next three fail with the reason, and nothing has changed then. */
   updatePlugin(id: string, patch: PluginPatch): Promise<void>
   removePlugin(id: string): Promise<void>
   startPlugin(id: string): Promise<void>
@@ -98,7 +98,8 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     },
 
     async updatePlugin(id, patch) {
-      // As the host has tidied it: permissions, above all, hold as they stand there.
+      // The store takes the bot from the host's answer, since the host checks the patch and its permissions are those that
+      // count.
       const { plugin: changed } = orThrow(await ipcClient.invoke('PluginHost.updatePlugin', { id, patch }))
       if ((patch.name || patch.config) && /running|connecting/.test(get().pluginStatuses[id]?.status ?? ''))
         set(({ outdatedPluginIds }) => ({ outdatedPluginIds: [...outdatedPluginIds, id] }))
@@ -155,7 +156,7 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
 export const findPlugin = (id: unknown) =>
   usePluginStore.getState().plugins.find((plugin) => plugin.id === id)
 
-/** One that is gone goes by its id. */
+/** A bot that was deleted is named by its id. */
 export const nameBot = (id: unknown): string => findPlugin(id)?.name ?? String(id)
 
 export function openBotSettings(id: string): void {
@@ -163,7 +164,7 @@ export function openBotSettings(id: string): void {
   useUIStore.getState().openSettingsPage('plugin')
 }
 
-/** One that was not in use before is offered at once. */
+/** A bot that was not enabled before is offered to agents at once. */
 function listActive({ plugins: before, activePluginIds }: BotState, plugins: PluginInstance[]): string[] {
   const known = new Set(before.filter(({ enabled }) => enabled).map(({ id }) => id))
   return plugins

@@ -1,17 +1,17 @@
 /**
- * A store whose components hear of what `drawCalmly` changes with the next frame, once. A run changes the stores a dozen
- * times in each of its rounds, and its next request must not wait until each of them is drawn. All other changes
- * are drawn at once.
+ * A store that tells its components of changes within `drawCalmly` once, with the next frame. A run changes the stores a
+ * dozen times in each of its rounds, and its next request must not wait until each of them is drawn. All other changes are
+ * drawn at once.
  */
 import { type UseBoundStore, useStore } from 'zustand'
 import { createStore, type StateCreator, type StoreApi, type StoreMutatorIdentifier } from 'zustand/vanilla'
 
 let isCalm = false
 
-/** Asked while a store changes: whether what follows from it can wait a moment. */
+/** Whether the present change is made within `drawCalmly`, so that what follows from it can wait a moment. */
 export const isCalmChange = () => isCalm
 
-/** What it changes is in the stores at once, for all but the components. */
+/** Makes a change that components are told of with the next frame, and everybody else at once. */
 export function drawCalmly(change: () => void): void {
   const before = isCalm
   isCalm = true

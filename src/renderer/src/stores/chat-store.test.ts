@@ -37,7 +37,7 @@ async function reload() {
   page = await openPage()
 }
 
-/** Neither the page nor the host gets the chance to write anything more. */
+/** Kills the page and the host before either can write anything more. */
 async function killAndRestart() {
   await page.end()
   // What the page sent last has been handled once the host answers this.
@@ -289,7 +289,7 @@ test('a copy and a restored conversation are stored like any other', async () =>
     page.store.getState().sessions.find((session) => session.id === wanted)
   expect(stored(id)).toMatchObject({ ...fields, mode: 'tavrin', pinned: true, sshConnectionId: 'host' })
   expect(stored(copy)).toMatchObject({ ...fields, title: 'Notes（副本）', mode: 'tavrin', pinned: false })
-  // Whose folder means nothing on this machine.
+  // The copy works on this machine, where a server's folder means nothing.
   const { workingFolder: folder, sshConnectionId: server } = stored(copyFromServer) ?? {}
   expect([folder, server]).toEqual([undefined, undefined])
   expect([await storedTexts(id), await storedTexts(copy ?? '')]).toEqual([['Remember'], ['Remember']])
@@ -341,7 +341,7 @@ test('clearing everything leaves the conversations of bots, now and at the next 
   await page.ipcClient.invoke('DbService.createSession', bot)
   page.chat.createSession('chat')
   await reload()
-  // One that was deleted by mistake and brought back still belongs to its bot.
+  // A bot's conversation that was deleted by mistake and brought back still belongs to its bot.
   const deleted = page.store.getState().sessions.find(({ id }) => id === bot.id)
   page.chat.deleteSession(bot.id)
   if (deleted) page.chat.restoreSession(deleted)

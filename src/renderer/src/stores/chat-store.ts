@@ -45,20 +45,23 @@ export interface ChatActions extends MessageActions {
    * tool call, waits for it. It never fails: what the disk refuses is saved later, and the user is told.
    */
   whenStored(sessionId: string): Promise<void>
-  /** Fetches only what is missing, unless forced. */
+  /** Loads only messages that are missing in memory, unless forced. */
   loadSessionMessages(sessionId: string, force?: boolean): Promise<void>
   /** Takes over what the host has changed in the session's row, or the session as a whole when it is new. */
   loadSessionRow(sessionId: string): Promise<void>
 
-  /** Of what is chosen here, the rest stays as it is. */
+  /** Choices that are not given stay as they are. */
   chooseForNextSession(choice: SessionChoice): void
-  /** The new session is the one that all this was chosen for, and becomes the active one; answers its id. */
+  /** Begins a session with what `chooseForNextSession` was told, and makes it the active one; answers its id. */
   createSession(mode: WorkMode): string
   deleteSession(sessionId: string): void
-  /** Those of bots stay. */
+  /** Deletes all sessions but those of bots. */
   clearAllSessions(): void
   clearSessionMessages(sessionId: string): void
-  /** Stores one from a backup, which the next load lists. A backup can hold more than memory. Fails when it is not stored. */
+  /**
+   * Stores a session from a backup, which the next load lists. It does not come into memory, since a backup can hold more
+   * than that. Fails when it is not stored.
+   */
   importSession(session: Session): Promise<void>
   /** Brings back a deleted session. It becomes the active one, unless it is to stay behind. */
   restoreSession(
@@ -79,7 +82,7 @@ export interface ChatActions extends MessageActions {
   /** Null stands for the conversation that is yet to begin. */
   setPlanMode(sessionId: string | null, isOn: boolean): void
   togglePinSession(sessionId: string): void
-  /** Strangers' words have come into it, whoever has read them. */
+  /** Notes that what strangers have written in a chat has come into the session, whoever has read it. */
   noteChat(sessionId: string): void
 }
 
@@ -109,7 +112,7 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
         for (const id of getAhead()) ahead.add(id)
         set((state) => {
           const sessions = mergeSessions(asked, state.sessions, rows, ahead)
-          // Later, none is on screen because the user wants it so.
+          // Only the first load puts a session on screen. If there is none later, the user has left for the home page.
           const first = state.sessions.length ? undefined : sessions[0]
           const active = findSession({ sessions }, state.activeSessionId) ?? first
           return activate({ ...state, sessions, _loaded: true }, active?.id ?? null)
@@ -137,7 +140,7 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
         set((state) =>
           changeSession(state, sessionId, (current) => mergeMessages(asked, current, stored, isAhead)),
         )
-        // Cuts go by position, so an order with gaps or doubles is mended before anyone cuts.
+        // Messages are removed by position, so gaps and doubles in the stored order are repaired first.
         const session = find(sessionId)
         if (session && rows.some((row, index) => row.sort_order !== index)) database.replaceMessages(session)
       } catch (error) {
@@ -194,7 +197,8 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
       set((state) =>
         activate({ ...state, sessions: kept, streamingMessages: Object.fromEntries(streams) }, null),
       )
-      // In this order, because the database then finds no more tasks and plans to delete one by one.
+      // The database clears the sessions first: when `dropSideData` then deletes their tasks and plans one by one, there are
+      // none left.
       database.clearAllSessions(cleared)
       for (const { id } of cleared) dropSideData(id)
     },
@@ -269,7 +273,7 @@ useChatStore.subscribe(({ activeSessionId }, previous) => {
   if (activeSessionId === previous.activeSessionId) return
   useUIStore.getState().showPlanMode(isPlanned(useChatStore.getState(), activeSessionId))
   showSideData(activeSessionId)
-  // At the start the stored choice of a model is still to come and would replace an earlier one.
+  // At the start, the stored choice of a model is still being loaded, and would replace the session's model.
   whenLoaded(useProviderStore, () => {
     const { getActiveSession, nextSession } = useChatStore.getState()
     adoptModel(getActiveSession() ?? nextSession)
@@ -287,7 +291,7 @@ useUIStore.subscribe(({ planMode }, previous) => {
 
 const isOfBot = ({ pluginId }: Session) => pluginId !== undefined
 
-/** An empty list would look as if everything were lost. */
+/** Tells the user that something could not be read: an empty list alone would look as if everything were lost. */
 function offerRetry(error: unknown, retry: () => Promise<void>): void {
   toast.error(texts.t('storage.unread', { ns: 'notices' }), {
     id: 'unread',

@@ -5,7 +5,7 @@ import { ipcClient } from '../base/ipc/ipc-client.ts'
 
 export interface CronExecutionProgress {
   iteration: number
-  /** Those that have ended. */
+  /** How many have ended. */
   toolCalls: number
   /** "initializing", "thinking", or the tool that was called last. */
   currentStep: string
@@ -20,7 +20,7 @@ export interface CronAgentLogEntry extends JobStep {
   jobId: string
 }
 
-/** Apart from the jobs, so that reading these anew leaves it as it is. */
+/** What the jobs' agents do here is kept apart from the jobs, so that reading those anew leaves it as it is. */
 interface JobState {
   /** Newest first. */
   jobs: CronJob[]
@@ -29,31 +29,31 @@ interface JobState {
    * are the latest of all.
    */
   runs: CronRun[]
-  /** By job: those that run in this window. */
+  /** By job: the runs that are under way in this window. */
   executions: Record<string, Execution>
   /** By job: what its latest run here has done. */
   agentLogs: Record<string, CronAgentLogEntry[]>
 }
 
 interface JobActions {
-  /** Neither of the two fails; what could not be read stays as it was. */
+  /** This and `loadRuns` never fail; what could not be read stays as it was. */
   loadJobs(): Promise<void>
-  /** The latest of all jobs, or of one. */
+  /** Loads the latest runs of all jobs, or of one. */
   loadRuns(jobId?: string): Promise<void>
   updateJob(jobId: string, patch: Partial<CronJob>): void
-  /** Its time has come. */
+  /** Notes that the job's time has come. */
   countFire(jobId: string): void
   removeJob(jobId: string): void
   recordRun(run: CronRun): void
   appendAgentLog(entry: CronAgentLogEntry): void
-  /** Its latest run begins: the log of the one before goes. */
+  /** The job's latest run begins, and the log of the one before goes. */
   setExecutionStarted(jobId: string): void
   updateExecutionProgress(jobId: string, progress: CronExecutionProgress): void
   clearExecutionState(jobId: string): void
 }
 
 export const MAX_RUNS = 100
-/** Of one run, and stored with it. */
+/** The log of one run, which is stored with it. */
 const MAX_LOG_LINES = 1000
 
 export const useCronStore = create<JobState & JobActions>()((set) => ({
@@ -122,7 +122,7 @@ export const useCronStore = create<JobState & JobActions>()((set) => ({
     })),
 }))
 
-/** The window is open for weeks: of all jobs, and of each, only the latest runs are of use. */
+/** Keeps only the latest runs, of all jobs and of each, since the window may be open for weeks. */
 function mergeRuns(known: CronRun[], read: CronRun[]): CronRun[] {
   const runs = new Map([...known, ...read].map((run) => [run.id, run]))
   const counts = new Map<string, number>()

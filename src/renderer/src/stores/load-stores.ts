@@ -1,6 +1,6 @@
 /**
- * Reads what was kept of the stores. A page begins with it; importing a store reads nothing, so that its module
- * can be used without a host.
+ * Loads the stored state of the stores when a page begins. Importing a store loads nothing, so that its module can be used
+ * without a host.
  */
 import { useAgentStore } from './agent-store.ts'
 import { useAuthStore } from './auth-store.ts'
@@ -21,7 +21,7 @@ const keptStores = [
 
 export async function loadStores(): Promise<void> {
   const loading = keptStores.map(({ persist }) => persist.rehydrate())
-  // Nobody waits for it here: a locked storage first asks the user to open it.
+  // The key of the fallback provider is not waited for: a locked storage first asks the user to open it.
   loadFallbackKey()
   await Promise.all(loading)
 }

@@ -1,4 +1,4 @@
-/** The MCP servers as the host knows them, and which of them agents are offered: the one thing that is kept here. */
+/** The MCP servers as the host knows them, and which of them agents are offered. Only that choice is stored here. */
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
@@ -23,13 +23,16 @@ interface McpConnections {
   serverTools: Record<string, McpToolInfo[]>
   serverResources: Record<string, McpResourceInfo[]>
   serverPrompts: Record<string, McpPromptInfo[]>
-  /** Why it is not connected. */
+  /** Why a server is not connected, by its id. */
   serverErrors: Record<string, Failed | undefined>
 }
 
 export interface McpState extends McpConnections {
   servers: McpServerConfig[]
-  /** In the order in which they were activated. It outlives the connection, and the application. */
+  /**
+   * The servers that agents are offered, in the order in which they were activated. The choice outlives the connection, and
+   * the application.
+   */
   activeMcpIds: string[]
   /** The one that the settings show. */
   selectedServerId: string | null
@@ -41,7 +44,7 @@ export interface McpActions {
   addServer(server: Omit<McpServerConfig, 'id' | 'createdAt'>): Promise<string>
   updateServer(id: string, patch: McpServerPatch): Promise<void>
   removeServer(id: string): Promise<void>
-  /** Answers the reason of a failure. Agents are offered the server from then on. */
+  /** Connects the server, and offers it to agents from then on. Answers the reason of a failure. */
   connectServer(id: string): Promise<Failed | undefined>
   disconnectServer(id: string): Promise<void>
   /** Asks the server itself what it offers now. */
@@ -49,7 +52,7 @@ export interface McpActions {
   refreshServerInfo(id: string): Promise<void>
   refreshAllServers(): Promise<void>
   toggleActiveMcp(id: string): void
-  /** Without those that are switched off in the settings. */
+  /** The active servers, without those that are switched off in the settings. */
   getActiveMcps(): McpServerConfig[]
   setSelectedServer(id: string | null): void
 }
@@ -81,7 +84,7 @@ export const useMcpStore = create<McpState & McpActions>()(
           try {
             set({ servers: await ipcClient.invoke('McpService.listServers') })
           } catch (error) {
-            // With them come their keys, and the protected storage may be locked.
+            // The list also holds the servers' keys, which cannot be read while the protected storage is locked.
             reportRefusal('The MCP servers could not be read', error, get().loadServers)
           }
         },
@@ -113,7 +116,7 @@ export const useMcpStore = create<McpState & McpActions>()(
           noteStatus(id, 'connecting')
           const answer = await ipcClient.invoke('McpService.connectServer', id).catch(asFailed)
           if (answer.error !== undefined) {
-            // The user has given up waiting.
+            // "disconnected" by now means that the user has given up waiting.
             if (get().serverStatuses[id] !== 'disconnected') noteStatus(id, 'error', answer)
             return answer
           }
@@ -141,7 +144,7 @@ export const useMcpStore = create<McpState & McpActions>()(
         async refreshAllServers() {
           const { serverStatuses: before } = get()
           const infos = await ipcClient.invoke('McpService.getAllServersInfo').catch(withoutAnswer)
-          // Whoever has connected one meanwhile knows more of it.
+          // A server that was connected while the list was on its way has a newer state already.
           const isNews = ({ id }: McpServerInfo) => get().serverStatuses[id] === before[id]
           if (infos) noteInfos(...infos.filter(isNews))
         },
@@ -187,7 +190,7 @@ function applyPatch(server: McpServerConfig, patch: McpServerPatch): McpServerCo
   return Object.fromEntries(fields) as unknown as McpServerConfig
 }
 
-/** The state on the screen then stays as it is. */
+/** Without an answer, the state on the screen stays as it is. */
 function withoutAnswer(error: unknown): undefined {
   console.error('[MCP] The state of the servers could not be read:', error)
 }

@@ -5,18 +5,18 @@ import { create } from 'zustand'
 const TYPES = ['info', 'success', 'warning', 'error'] as const
 export type NotifyType = (typeof TYPES)[number]
 
-/** A model may have chosen it. */
+/** The type may come from a model, which can name anything. */
 export const readNoticeType = (type: unknown): NotifyType => TYPES.find((known) => known === type) ?? 'info'
 
 export interface NotifyItem {
-  /** One that is pushed again under the same id takes the place of the first. */
+  /** A notice that is pushed again under the same id takes the place of the first. */
   id: string
   title: string
   body?: string
-  /** As models write it. Else it is a text that stands as it is. */
+  /** Whether `body` is Markdown, as models write it, or a text that stands as it is. */
   isMarkdown: boolean
   type: NotifyType
-  /** Of this machine, where the files lie that it links to. */
+  /** The folder on this machine in which the files lie that `body` links to. */
   folder?: string | undefined
   /** How long it stays, in milliseconds, unless it is persistent or has a progress. */
   duration: number
@@ -28,14 +28,14 @@ export interface NotifyItem {
   progress?: number | null
   /** Below the text, smaller: what happens next. */
   note?: string
-  /** Where there is more of it. */
+  /** Where the whole text can be read. */
   opens?: NoticePlace
   actions?: NotifyAction[]
 }
 
 /**
- * All that the agent of a job has written, which may be stored nowhere by now: its job can be deleted, or the disk full.
- * The conversation has it too, unless that is gone.
+ * Where the whole answer of a job's agent can be read. `text` is all of it, since it may be stored nowhere by now: the job
+ * can be deleted, or the disk full. `sessionId` is the conversation that has it too, unless that is gone.
  */
 export type NoticePlace = { sessionId?: string; text: string }
 
@@ -44,7 +44,7 @@ export interface NotifyAction {
   onClick(): void
   /** What most users want. */
   isPrimary?: boolean
-  /** Nothing waits for it: its notice is closed with the others. */
+  /** Nothing waits for this action, so its notice can be closed together with the others. */
   isOffer?: boolean
 }
 
@@ -67,10 +67,10 @@ type NotifyOptions = Partial<
 interface NotifyStore {
   /** Oldest first. */
   items: NotifyItem[]
-  /** The ids of those whose progress the user no longer wants to see. How it ends still shows. */
+  /** The ids of notices whose progress the user no longer wants to see. The notice comes back when the work has ended. */
   silenced: string[]
   push(title: string, body?: string, options?: NotifyType | NotifyOptions, duration?: number): void
-  /** There is more of it by now. Nothing where it was closed. */
+  /** Adds where the whole text can be read, now that it is known. Does nothing when the notice was closed. */
   link(id: string, opens: NoticePlace): void
   dismiss(id: string): void
 }

@@ -1,6 +1,7 @@
 /**
- * AGENTS.md as a link out of its working folder. Whoever has made the folder would choose by it which of the user's files
- * goes to the model's service, so agents read through it only once the user has said yes to the file that it leads to.
+ * AGENTS.md files that are links out of their working folder. With such a link, whoever made the folder could choose which
+ * of the user's files goes to the model's service, so agents read through it only once the user has allowed the file that it
+ * leads to.
  */
 import { create } from 'zustand'
 import { useSettingsStore } from './settings-store.ts'
@@ -11,7 +12,7 @@ interface LinkPlace {
 }
 
 interface OutwardLinks {
-  /** Where each of them led when it was last read. */
+  /** Where each link led when it was last read. */
   targets: Record<string, string>
 }
 
@@ -19,7 +20,7 @@ const useOutwardLinks = create<OutwardLinks>()(() => ({ targets: {} }))
 
 const nameLink = ({ path, sshConnectionId = '' }: LinkPlace) => `${sshConnectionId}:${path}`
 
-/** Without a target it is no such link. */
+/** `target` is undefined when the file is no link out of its folder. */
 export function noteOutwardLink(place: LinkPlace, target: string | undefined): void {
   const name = nameLink(place)
   const { targets } = useOutwardLinks.getState()
@@ -31,7 +32,7 @@ export function noteOutwardLink(place: LinkPlace, target: string | undefined): v
 export const mayFollowLink = (place: LinkPlace, target: string): boolean =>
   useSettingsStore.getState().followedLinks[nameLink(place)] === target
 
-/** Where a link leads that the user has not said yes to. */
+/** Where the link leads, if the user has not allowed agents to read that file. */
 export function useUnfollowedLink(place: LinkPlace): string | undefined {
   const target = useOutwardLinks(({ targets }) => targets[nameLink(place)])
   const followed = useSettingsStore(({ followedLinks }) => followedLinks[nameLink(place)])

@@ -42,7 +42,7 @@ export interface PlanActions {
   startImplementing(id: string): void
   completePlan(id: string): void
   deletePlan(id: string): void
-  /** Brings back a deleted one. */
+  /** Brings back a deleted plan. */
   restorePlan(plan: Plan): void
   /** The plan to show and to go on with, the one that changed last: an agent that plans anew must not write over the plan before it. */
   getPlanBySession(sessionId: string): Plan | undefined
@@ -121,7 +121,7 @@ export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
 })
 
 async function savePlan(plan: Plan): Promise<unknown> {
-  // A run may outlive its session.
+  // A run may outlive its session, whose plans are then no longer stored.
   if (!(await hasSession(plan.sessionId))) return
   const { id, title, status, filePath, content, specJson, updatedAt } = plan
   if (!(await ipcClient.invoke('DbService.getPlan', id)))

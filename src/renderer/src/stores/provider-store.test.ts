@@ -21,7 +21,7 @@ afterEach(async () => {
 afterAll(() => app.close())
 
 async function closePage() {
-  // Answered after the last change is saved.
+  // The host answers this once the last change is saved.
   await page?.invoke('ConfigStore.get', '')
   page?.close()
   page = undefined
@@ -110,7 +110,7 @@ test('what the user has changed of a built-in model, and which ones were deleted
   updateModel(id, first, { name: 'Mine', inputPrice: 1, cacheHitPrice: undefined })
   removeModel(id, second)
   removeModel(id, third)
-  // Whoever adds it again by its id alone gets all that is known of it.
+  // A model that is added again by its id alone gets all that its preset knows of it.
   addModel(id, third, { contextLength: 5 })
   await vi.waitFor(async () => expect(await configFile()).toContain('"contextLength": 5'), SOON)
 
@@ -168,7 +168,7 @@ test('side requests go to the fast model of the provider that answers', async ()
     return answering && findFastModel(answering)?.model
   }
   expect(state.getActiveProviderConfig()).toMatchObject({ model: 'claude-opus-4-6', type: 'anthropic' })
-  // The one chosen so far is another provider's, and is there again with it.
+  // The fast model that was chosen so far is another provider's, and is used again once that provider answers.
   expect(fastModel()).toBe('claude-haiku-4-5-20251001')
   expect(store.getState().activeFastModelId).toBe('mimo-v2-flash')
   state.setActiveFastModel('claude-opus-4-6')
@@ -204,7 +204,7 @@ test('what is off or gone is used no longer: the next that works takes its place
   state.chooseModel(id('deepseek'), 'deepseek-reasoner')
   state.toggleProviderEnabled(id('deepseek'))
   expect(answering()).toBe('anthropic claude-opus-4-6')
-  // Others are on, but have no key.
+  // The other providers are on, but have no key.
   state.toggleProviderEnabled(id('anthropic'))
   expect(answering()).toBeNull()
   expect(state.getProviderConfigById(id('anthropic'), 'claude-opus-4-6')).toBeNull()
@@ -215,7 +215,7 @@ test('what is off or gone is used no longer: the next that works takes its place
   state.removeProvider(id('deepseek'))
   expect(answering()).toBe('anthropic claude-opus-4-6')
 
-  // So it is with a single model.
+  // A single model that is off or gone is replaced in the same way.
   state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')
   expect(answering()).toBe('anthropic claude-sonnet-4-6')
   state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')

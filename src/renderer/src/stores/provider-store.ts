@@ -32,15 +32,18 @@ interface ProviderActions {
   removeProvider(id: string): void
   toggleProviderEnabled(id: string): void
 
-  /** By hand, like the change below: neither a preset nor `setProviderModels` takes it back. */
+  /**
+   * For a model that the user adds by hand. Neither the preset nor the service's list takes it away again, nor what
+   * `updateModel` has changed.
+   */
   addModel(providerId: string, modelId: string, fields: ModelFields): void
   updateModel(providerId: string, modelId: string, patch: ModelFields): void
   removeModel(providerId: string, modelId: string): void
   toggleModelEnabled(providerId: string, modelId: string): void
-  /** As the service lists them. */
+  /** Replaces the models by those that the service lists. */
   setProviderModels(providerId: string, models: ModelRecord[]): void
 
-  /** Without a model it is the provider's default one. */
+  /** Without `modelId`, the provider's default model is chosen. */
   chooseModel(providerId: string, modelId?: string): void
   setActiveFastModel(modelId: string): void
   setActiveTranslationProvider(id: string): void
@@ -64,7 +67,7 @@ const secrets = keepSecretsApart<ProviderState>(configStorage, {
   owners: ({ providers }) => providers.map((provider) => [provider.id, provider]),
   fields: ['apiKey', 'oauth.accessToken', 'oauth.refreshToken', 'channel.appToken', 'channel.accessToken'],
   check: checkStoredState,
-  // Who has switched it off in an earlier version has no other one chosen.
+  // An earlier version may have left a provider chosen that the user had switched off.
   settle: (state) => {
     if (!findUsable(state, state.activeProviderId)) settleChoice(state)
   },
@@ -157,7 +160,7 @@ export const useProviderStore = create<ProviderStore>()(
       name: 'Zenthari-providers',
       skipHydration: true,
       storage: secrets.storage,
-      // As JSON it loses the actions and getters.
+      // The whole store is passed on, since its actions and getters are lost in JSON.
       partialize: (store): ProviderState => store,
     },
   ),

@@ -2,10 +2,13 @@
 import { create } from 'zustand'
 import { keepOverReload } from '../base/over-reload.ts'
 
-/** By the position of the question. One that was not answered has no entry. */
+/** By the position of the question. A question that was not answered has no entry. */
 export type Answers = Record<string, string | string[]>
 
-/** To one question, so far. Both parts stay while the user goes back and forth between the questions. */
+/**
+ * What the user has answered to one question so far. Both parts stay while the user goes back and forth between the
+ * questions.
+ */
 export interface PickedAnswer {
   /** Labels of options, and `OTHER`, in the order in which they were picked. */
   picks: string[]
@@ -15,7 +18,7 @@ export interface PickedAnswer {
 
 interface BegunAnswers {
   answers: PickedAnswer[]
-  /** Of the question that the user is at. */
+  /** The index of the question that the user is at. */
   position: number
 }
 
@@ -24,7 +27,10 @@ interface Questions {
   waiting: Record<string, string | undefined>
   /** What the user has answered and the call has not taken yet: its turn may come later. */
   answers: Record<string, Answers>
-  /** What they have not handed in, or not yet. It stays: so it still stands in a question that was left open. */
+  /**
+   * By call: answers that the user has begun and not handed in. They are never dropped, so that a question that was left
+   * open still shows them.
+   */
   begun: Record<string, BegunAnswers>
 }
 
@@ -36,7 +42,7 @@ export const useQuestionStore = create<Questions>()(() => ({
 
 const { getState, setState, subscribe } = useQuestionStore
 
-/** A question can be answered as soon as it can be read. */
+/** Keeps the answers until the call takes them, since a question can be answered as soon as it can be read. */
 export function answerQuestions(toolUseId: string, given: Answers): void {
   setState(({ answers }) => ({ answers: { ...answers, [toolUseId]: given } }))
 }
@@ -45,7 +51,7 @@ export function noteBegunAnswers(toolUseId: string, given: BegunAnswers): void {
   setState(({ begun }) => ({ begun: { ...begun, [toolUseId]: given } }))
 }
 
-/** Answers the function that ends the wait. */
+/** Calls `take` with the user's answers, at once or when they come. Answers the function that ends the wait. */
 export function awaitAnswers(
   toolUseId: string,
   sessionId: string | undefined,
@@ -56,7 +62,7 @@ export function awaitAnswers(
     if (given) take(given)
   }
   const stopLooking = subscribe(look)
-  // What was answered before is taken with this change.
+  // This change also calls `look`, which takes answers that were given before.
   setState(({ waiting }) => ({ waiting: { ...waiting, [toolUseId]: sessionId } }))
   return () => {
     stopLooking()

@@ -1,10 +1,13 @@
-/** What is left of the accounts that report it with each answer. In memory only: the next answer tells it anew. */
+/**
+ * How much of their quota provider accounts have left, where the service reports it with each answer. In memory only, since
+ * the next answer tells it anew.
+ */
 import { create } from 'zustand'
 import type { QuotaInfo } from '#shared/services/api-proxy.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 
 interface QuotaStore {
-  /** By the provider's id, or where a request names none by that of its preset. */
+  /** By the id of the provider, or of its preset where a request names no provider. */
   quotaByKey: Record<string, QuotaInfo>
   setQuota(key: string, quota: QuotaInfo): void
   clearQuota(key: string): void

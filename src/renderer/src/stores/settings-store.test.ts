@@ -8,7 +8,7 @@ import { SOON } from '#tests/support/soon.ts'
 const testOnLinux = test.runIf(process.platform === 'linux')
 
 testOnLinux('keys leave the settings file for the keyring, and the rest comes back as it was', async () => {
-  // As earlier versions wrote it.
+  // The settings as earlier versions wrote them.
   const state = { theme: 'dark', webSearchApiKey: 'search key', systemPrompt: 5 }
   const settings = { apiKey: 'old key', other: 1, 'mendril-settings': { state, version: 0 } }
 
@@ -31,7 +31,7 @@ testOnLinux('keys leave the settings file for the keyring, and the rest comes ba
       theme: 'dark',
       webSearchApiKey: 'search key',
       webSearchTimeout: 30000,
-      // In the file it is no text.
+      // The file holds a number here instead of a text.
       systemPrompt: '',
     })
 

@@ -27,7 +27,7 @@ export interface AppSettings {
   reasoningEffort: string
   teamToolsEnabled: boolean
   contextCompressionEnabled: boolean
-  /** Read by the host, in the file. */
+  /** The host reads this setting, from the settings file. */
   enableUpdateCheck: boolean
   userName: string
   /** Where "Help Center" leads; without one there is no such link. */
@@ -78,7 +78,10 @@ const INITIAL_SETTINGS: AppSettings = {
   webSearchTimeout: 30000,
 }
 
-/** Who the user is, their language, and their keys: each with its service, since no other one must get it. */
+/**
+ * What a reset leaves alone: who the user is, their language, and their keys, each with its service, since no other one must
+ * get it.
+ */
 const PERSONAL = [
   'userName',
   'language',
@@ -104,7 +107,10 @@ const secrets = keepSecretsApart<Omit<AppSettings, 'apiKey'>>(ipcStorage, {
 
 let isOnInFile = false
 
-/** Others than the user can write there, so this alone switches nothing on. */
+/**
+ * Whether `autoApprove` is on in the settings file. That alone switches nothing on, since others than the user can write
+ * there.
+ */
 export const isAutoApproveInFile = () => isOnInFile
 
 /** A value of another kind than the setting has gives way to the default. */
@@ -125,7 +131,7 @@ export const useSettingsStore = create<AppSettings & SettingsActions>()(
         })),
     }),
     {
-      // Every settings file so far has them under this name.
+      // Every settings file so far holds the settings under this name.
       name: 'mendril-settings',
       skipHydration: true,
       storage: secrets.storage,

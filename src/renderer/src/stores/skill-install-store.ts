@@ -6,12 +6,12 @@ export type SkillReview =
   | { state: 'running'; text: string }
   /** `risks` holds what the model found. */
   | { state: 'done'; passed: boolean; risks: SkillRisk[] }
-  /** A review that did not take place is no approval. One that is offered begins when the user says so. */
+  /** There was no review, for this `reason`, which is no approval. With `isOffered`, the user can start one. */
   | { state: 'missing'; reason: string; isOffered?: true }
 
 export interface PendingInstall {
   name: string
-  /** It takes the place of the installed skill of its name: as the shared one, or as an earlier version. */
+  /** An installed skill of this name is replaced, by the shared one or by an earlier version. */
   replaces: boolean
   /** The earlier version that is brought back. */
   version?: number | undefined

@@ -19,7 +19,7 @@ test('a market that moves on while it is read is read to its end, and each autho
 
     const read = async (more: boolean) => {
       await useSkillsStore.getState().loadMarket('market', { more })
-      // What comes in at the top moves the last one of this page to the next.
+      // A new entry at the top moves the last skill of this page to the next one.
       host.entries.unshift({ name: 'new', author: `author-${host.entries.length}` })
       const { skills, total } = useSkillsStore.getState().lists.market
       return skills.length < total

@@ -12,25 +12,27 @@ export type SkillsTab = 'shared' | 'installed' | 'market'
 
 interface SelectedSkill {
   name: string
-  /** Undefined while it is being read. With changes of the user's, the text that they began with. */
+  /**
+   * The stored text, undefined while it is being read. Once the user has changed it, the text with which his changes began.
+   */
   content?: string | undefined
   files: SkillFileEntry[]
   /** Why it cannot be read. */
   error?: string | undefined
-  /** What the user has made of the text; it stays through a preview. */
+  /** The text with the user's unsaved changes, which stay while he looks at the preview. */
   edited?: string | undefined
   isEditing: boolean
 }
 
 interface SkillsState {
   skills: SkillInfo[]
-  /** Before that nobody knows whether there are any. */
+  /** Until this is true, an empty list does not mean that there are no skills. */
   isLoaded: boolean
   /** Why they could not be listed. */
   error: string | undefined
-  /** How each installed skill stands to the shared one of its name, as far as that is known. */
+  /** How each installed skill compares with the shared one of its name, as far as that is known. */
   syncStates: Record<string, SkillSyncStatus>
-  /** Undefined until it is known whether there is a shared space to begin with. */
+  /** Undefined until it is known whether there is a shared space, with which the page then begins. */
   activeTab: SkillsTab | undefined
   selected: SelectedSkill | null
   lists: Record<MarketName, MarketList>
@@ -38,11 +40,11 @@ interface SkillsState {
 
 interface SkillsActions {
   loadSkills(): Promise<void>
-  /** One question for each skill: on opening the page, and after a change. */
+  /** Sends one request for each skill, and is therefore called only when the page opens and after a change. */
   checkAllSyncStatus(): Promise<void>
   setActiveTab(tab: SkillsTab): void
   selectSkill(name: string | null): Promise<void>
-  /** It was changed elsewhere. What the user has made of it stays. */
+  /** Reads the selected skill again after it was changed elsewhere. The user's unsaved changes stay. */
   readAgain(): Promise<void>
   setEditing(isEditing: boolean): void
   setEditContent(text: string): void
@@ -50,13 +52,15 @@ interface SkillsActions {
   /** Answers the reason of a failure; the changed text then stays. */
   saveSkill(): Promise<string | undefined>
   deleteSkill(name: string): Promise<string | undefined>
-  /** The first page for a text, or the next one. */
+  /** Loads the first page of the skills that fit a text, or the next page. */
   loadMarket(market: MarketName, wish?: { query?: string; more?: boolean }): Promise<void>
 }
 
 /** A later search makes the answer to an earlier one void. */
 const searches: Partial<Record<MarketName, AbortController>> = {}
-/** Likewise: many skills take a while, and what was found out before a change is no longer so. */
+/**
+ * A later check makes the answer to an earlier one void: many skills take a while, and one of them may have changed since.
+ */
 let statusCheck: AbortController | undefined
 
 export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) => {
@@ -88,7 +92,7 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
         .invoke('SkillsService.checkAllSyncStatus', undefined, check.signal)
         .catch(asFailed)
       if (check.signal.aborted) return
-      // Without a shared space, or when it is silent, nothing is known, and nothing is said.
+      // Without a shared space, or when it does not answer, no skill has a known state, and the user is told nothing.
       set({ syncStates: answer.error === undefined ? answer.states : {} })
     },
 
@@ -110,13 +114,13 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
 
     async readAgain() {
       const { selected } = get()
-      // It is being read.
+      // The skill is still being read for the first time.
       if (!selected || (selected.content === undefined && selected.error === undefined)) return
       const { name } = selected
       const { content, error, files } = await readWhole(name)
       const now = get().selected
       if (hasEdits(now)) return changeSelected(name, { files })
-      // The field shows it, too.
+      // An open editor shows the new text, too.
       const edited = now?.edited === undefined ? undefined : content
       changeSelected(name, { content, error, files, edited })
     },
@@ -149,7 +153,7 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
       const answer = await ipcClient.invoke('SkillsService.saveSkill', { name, content }).catch(asFailed)
       if (answer.error !== undefined) return explainSkillFailure(answer)
       changeSelected(name, { content })
-      // What was typed meanwhile is not saved yet.
+      // Text that was typed meanwhile is not saved yet, and stays.
       if (get().selected?.edited === content) get().dropEdits()
       await get().loadSkills()
       return undefined

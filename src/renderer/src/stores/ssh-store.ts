@@ -1,6 +1,6 @@
 /**
- * The saved connections to other machines, the terminals there, and what is on its way to them. The host keeps all of
- * it; here it begins empty and is loaded when somebody first asks, except for what the host tells by itself.
+ * The saved connections to other machines, the terminals there, and the uploads to them. The host keeps all of it. The store
+ * begins empty and is loaded when first needed, except for what the host reports by itself.
  */
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
@@ -27,7 +27,7 @@ interface SshState extends SshTabs {
   connections: SshConnection[]
   /** The terminals, whether they have a tab or not. */
   sessions: Record<string, SshSessionInfo>
-  /** Until then nobody knows whether there are any connections. */
+  /** Until this is true, nobody knows whether there are any connections. */
   _loaded: boolean
   fileExplorerOpen: boolean
   uploadTasks: Record<string, SshUploadTask>
@@ -35,7 +35,7 @@ interface SshState extends SshTabs {
 
 type NewConnection = { name: string; host: string; username: string } & SshConnectionChange
 
-/** Those that change groups and connections fail with the host's reason; nothing has changed then. */
+/** Actions that change groups and connections fail with the host's reason; nothing has changed then. */
 interface SshActions {
   loadAll(): Promise<void>
   createGroup(name: string): Promise<void>
@@ -46,13 +46,13 @@ interface SshActions {
   deleteConnection(id: string): Promise<void>
   testConnection(id: string): Promise<Done | Failed>
 
-  /** Opens a terminal, or brings back one that was lost. What stands against it is also kept with the session. */
+  /** Opens a terminal, or brings back one that was lost. The reason of a failure is also kept with the session. */
   connect(session: TerminalRequest): Promise<Done | Failed>
   disconnect(sessionId: string): Promise<void>
   openTab(tab: SshTab): void
-  /** Open files of a server have got other paths, which `move` answers. */
+  /** Files of a server have moved: `move` answers the new path of each, and their open tabs follow. */
   moveFiles(connectionId: string, move: (path: string) => string | undefined): void
-  /** Its terminal goes on; one that is not there (yet, or any more) is given up. */
+  /** A connected terminal goes on without its tab; one that is not connected is given up. */
   closeTab(id: string): void
   setActiveTab(id: string | null): void
   toggleFileExplorer(): void
@@ -100,7 +100,7 @@ export const useSshStore = create<SshState & SshActions>()((set, get) => {
           ipcClient.invoke('SshService.listSessions'),
         ])
         const byId = Object.fromEntries(sessions.map((session) => [session.sessionId, session]))
-        // Of those that it knows already, the events tell what is newer.
+        // Terminals that are known already stay as they are, since events have told what is newer of them.
         set((state) => ({ groups, connections, sessions: { ...byId, ...state.sessions }, _loaded: true }))
       } catch (error) {
         console.error('[SshStore] Failed to load:', error)
@@ -139,7 +139,7 @@ export const useSshStore = create<SshState & SshActions>()((set, get) => {
       forgetRefusedKeys()
       noteSession({ sessionId, connectionId, status: 'connecting' })
       const answer = await ipcClient.invoke('SshService.connect', terminal).catch(asFailed)
-      // The host tells of it as well, unless it could not be asked. A tab that was closed meanwhile has no session.
+      // The host reports the failure as well, unless it could not be asked. A tab that was closed meanwhile has no session.
       if (answer.error !== undefined && get().sessions[sessionId]?.status === 'connecting') {
         noteSession({ sessionId, connectionId, status: 'error', error: answer.error })
       }
@@ -184,7 +184,7 @@ function endSession(sessionId: string): void {
 
 let loading: Promise<void> | undefined
 
-/** Once; from then on the host tells of changes. */
+/** Loads the connections once; from then on the host tells of changes. */
 export function loadServers(): Promise<void> {
   loading ??= useSshStore.getState().loadAll()
   return loading
@@ -198,7 +198,10 @@ export async function findAddress(connectionId: string | undefined): Promise<str
   return connection && addressOf(connection)
 }
 
-/** For a reload of the window, which ends no terminal. Who has none does not ask for them: that takes the host some memory. */
+/**
+ * Set while there are terminals, which outlast a reload of the window. Without any, the new page does not ask for them,
+ * since that takes the host some memory.
+ */
 const HAS_TERMINALS = 'zenthari-has-terminals'
 
 /** A start step: agents use servers too while their page has never been opened. */

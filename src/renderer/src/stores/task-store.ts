@@ -31,11 +31,11 @@ export interface TaskActions {
   /** Answers whether there was such a task. */
   deleteTask(id: string): boolean
   deleteSessionTasks(sessionId: string): void
-  /** Shows no list; all stay remembered. */
+  /** Takes the list off the screen. The tasks of all sessions stay in memory. */
   clearTasks(): void
   getTasks(): TaskItem[]
   getTasksBySession(sessionId: string): TaskItem[]
-  /** As they are stored, whether or not the session was ever shown. */
+  /** Reads the session's tasks from the database, whether or not the session was ever shown. */
   readSessionTasks(sessionId: string): Promise<TaskItem[]>
 }
 
@@ -55,7 +55,7 @@ export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
 
     async loadTasksForSession(sessionId) {
       set((lists) => showList(lists, sessionId))
-      // An agent may change the list while the answer is on its way; the next answer knows the change.
+      // An agent may change the list while the answer is on its way. Then the database is asked again.
       const getKnown = () => get().tasksBySession[sessionId]
       const isUnsaved = ({ id }: TaskItem) => writer.getBehind().includes(id)
       try {
@@ -111,7 +111,7 @@ export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
     deleteSessionTasks(sessionId) {
       set((lists) => dropList(lists, sessionId))
       writer.remove(sessionId, async () => {
-        // A second attempt must not take the tasks that have come since.
+        // When the deletion is tried again, the session may have new tasks, which must stay.
         if (!getList(get(), sessionId).length) {
           await ipcClient.invoke('DbService.deleteTasksBySession', sessionId)
         }
@@ -127,7 +127,7 @@ export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
 })
 
 async function saveTask(task: TaskItem, sortOrder: number): Promise<unknown> {
-  // A run may outlive its session.
+  // A run may outlive its session, whose tasks are then no longer stored.
   if (!(await hasSession(task.sessionId))) return
   if (!(await ipcClient.invoke('DbService.getTask', task.id))) {
     return ipcClient.invoke('DbService.createTask', { ...task, sortOrder })

@@ -21,14 +21,17 @@ interface KeptFields {
 }
 
 export interface TeamActions {
-  /** Follows the active session, like `switchToolCallSession` of the agent store. */
+  /** Shows the team of the session that is on screen now. */
   switchTeamSession(sessionId: string | null): void
   /** The team at work for a session, on screen or not. */
   getSessionTeam(sessionId: string | undefined): Team | null
   handleTeamEvent(event: TeamEvent): void
   /** The session was deleted or cleared. */
   clearSessionTeam(sessionId: string): void
-  /** Before that: answers what brings its teams back, with their boards. Nobody works in them any more. */
+  /**
+   * To be called before `clearSessionTeam`: answers the function that brings the session's teams back, with their boards.
+   * Nobody works in them any more.
+   */
   keepSessionTeams(sessionId: string): () => void
 }
 
@@ -54,7 +57,7 @@ export const useTeamStore = create<TeamState & TeamActions>()(
         const team = getSessionTeam(event.sessionId)
         const others = teamsOf(get()).filter((other) => other !== team)
         if (event.type === 'team_start') {
-          // An earlier one gives way. What it has done and used stays known.
+          // An earlier team of the session gives way. What it has done and used stays known.
           const ended = team ? [...teamHistory, team] : teamHistory
           set({ ...arrange([...others, startTeam(event)], teamSessionId), teamHistory: ended })
         } else if (team && event.type === 'team_end') {
@@ -88,7 +91,7 @@ export const useTeamStore = create<TeamState & TeamActions>()(
       name: 'Zenthari-team',
       skipHydration: true,
       storage: createCalmStorage<KeptFields>(({ teamHistory, ...atWork }) => {
-        // What older teams have used still counts; what their tools answered is shown nowhere any more.
+        // Older teams are stored without their tool calls, which are shown nowhere any more. Their token usage still counts.
         const latest = fitIntoFile(teamHistory)
         const older = teamHistory.slice(0, teamHistory.length - latest.length).map(withoutToolCalls)
         return { ...atWork, teamHistory: [...older, ...latest] }
@@ -110,13 +113,13 @@ export const useTeamStore = create<TeamState & TeamActions>()(
           teamHistory,
         }
       },
-      // The active session is often known before the file is read.
+      // Shows the active session's team, since that session is often known before the file is read.
       onRehydrateStorage: () => (state) => state?.switchTeamSession(state.teamSessionId),
     },
   ),
 )
 
-/** On screen or not. The agent that leads one may rest meanwhile. */
+/** All teams with a member that has not stopped, on screen or not. The agent that leads a team may rest meanwhile. */
 export const listTeamsAtWork = (state: TeamState): Team[] =>
   teamsOf(state).filter(({ members }) => members.some(({ status }) => status !== 'stopped'))
 
@@ -128,7 +131,7 @@ function arrange(teams: Team[], shownSessionId: string | null) {
   return { activeTeam, backgroundTeams: teams.filter((team) => team !== activeTeam) }
 }
 
-/** In the order in which they started. */
+/** All teams at work, in the order in which they started. */
 function teamsOf({ activeTeam, backgroundTeams }: TeamState): Team[] {
   const teams = activeTeam ? [...backgroundTeams, activeTeam] : backgroundTeams
   return teams.toSorted(byAge)
@@ -153,11 +156,11 @@ function startTeam({ sessionId, teamName, description }: TeamEvent & { type: 'te
   }
 }
 
-/** `now` when they end now, and not with a page that nobody saw ending. */
+/** `now` is given when the members stop now. Without it they have ended with an earlier page, and nobody knows when. */
 function withRestingMembers(team: Team, now?: number): Team {
   const rest = (member: TeamMember): TeamMember => {
     if (member.status === 'stopped') return member
-    // The last that is known of it.
+    // The last time at which the member is known to have worked.
     const call = member.toolCalls.at(-1)
     const completedAt = now ?? call?.completedAt ?? call?.startedAt ?? member.startedAt
     return { ...member, status: 'stopped', completedAt }

@@ -60,7 +60,7 @@ export const useTranslateStore = create<TranslateState & TranslateActions>()((se
   setAgentMode: (agentMode) =>
     set((state) => {
       if (state.agentMode === agentMode) return state
-      // An agent that is still at work can be followed again later.
+      // The steps of an agent that is still at work are kept, since the user may go back to its mode and follow it again.
       return state.isTranslating ? { agentMode } : { agentMode, agentSteps: [] }
     }),
   setTexts: (texts) => set(texts),

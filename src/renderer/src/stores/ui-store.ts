@@ -25,7 +25,7 @@ export interface UIState {
   settingsOpen: boolean
   settingsPageOpen: boolean
   settingsTab: string
-  /** What the user has come to set up there, such as the provider that lacks a key. */
+  /** The item that the user wants to set up there, such as the provider that lacks a key. */
   settingsItem: string | undefined
   skillsPageOpen: boolean
   translatePageOpen: boolean
@@ -54,7 +54,7 @@ export interface UIActions {
   setSettingsOpen(open: boolean): void
   openSettingsPage(tab?: string, item?: string): void
   setSettingsTab(tab: string): void
-  /** Leaves them all for what is behind. */
+  /** Closes the full pages, so that the chat behind them shows. */
   closePages(): void
   openSkillsPage(): void
   closeSkillsPage(): void
@@ -66,7 +66,7 @@ export interface UIActions {
   setPendingInsertText(text: string | null): void
   openDetailPanel(content: DetailPanelContent): void
   closeDetailPanel(): void
-  /** What it shows is there again with it. */
+  /** Unlike `closeDetailPanel`, keeps what the panel shows for the next time that it opens. */
   setDetailPanelOpen(open: boolean): void
   openFilePreview(filePath: string, viewMode?: ViewMode, sshConnectionId?: string, heading?: string): void
   closePreviewPanel(): void
@@ -74,12 +74,12 @@ export interface UIActions {
   setSelectedFiles(paths: string[]): void
   /** Shows the plan in the right panel. */
   enterPlanMode(): void
-  /** For a conversation that comes on screen with it, or without. */
+  /** Takes over the plan mode of the conversation that comes on screen. */
   showPlanMode(isOn: boolean): void
   exitPlanMode(): void
   navigateToHome(): void
   navigateToSession(): void
-  /** Behind a full page, if one is open. */
+  /** Changes the view even behind a full page, which stays open. */
   setChatView(chatView: UIState['chatView']): void
 }
 
@@ -92,13 +92,13 @@ const NO_PAGE = {
 }
 const PAGES = Object.keys(NO_PAGE) as (keyof typeof NO_PAGE)[]
 
-/** Whether one of them hides the chat, that is the conversation or the home page. */
+/** Whether a full page hides the chat, that is the conversation or the home page. */
 export const isChatHidden = (ui: UIState) => PAGES.some((page) => ui[page])
 
-/** Else the chosen conversation is only the one that the user comes back to. */
+/** Whether the active conversation is on screen. Otherwise it is only the one that the user comes back to. */
 export const showsConversation = (ui: UIState) => !isChatHidden(ui) && ui.chatView === 'session'
 
-/** A conversation in "chat" mode has no tools, and so nothing to show there. */
+/** A conversation in "chat" mode has no tools, and so nothing to show in the right panel. */
 export const hasRightPanel = (ui: UIState) => showsConversation(ui) && ui.mode !== 'chat'
 
 export const useUIStore = create<UIState & UIActions>()((set) => ({

@@ -7,7 +7,7 @@ import type { waiting } from '../locales/en/chat/waiting.ts'
 
 export interface Wait {
   sessionId: string
-  /** Its text in the locales, which says nothing of the time: that follows it, by the second. */
+  /** The key of the wait's text. It says nothing of the time, which the window adds and counts by the second. */
   text: keyof typeof waiting
   values?: Record<string, string>
   startedAt: number
@@ -16,16 +16,16 @@ export interface Wait {
 }
 
 interface Waits {
-  /** Those that last long enough to be told, the latest last. */
+  /** Only waits that last long enough to be shown, the latest last. */
   waits: Wait[]
 }
 
-/** What is shorter needs no explanation, and costs the run nothing. */
+/** A shorter wait needs no explanation, and costs the run nothing. */
 const TOLD_AFTER_MS = 1000
 
 export const useWaitingStore = create<Waits>()(() => ({ waits: [] }))
 
-/** Answers the function to call when it is over. The end of the run ends it in any case. */
+/** Answers the function to call when the wait is over. The end of the run ends it in any case. */
 export function tellWaiting(
   { sessionId, whenEnded }: { sessionId: string; whenEnded(task: () => void): void },
   wait: Pick<Wait, 'text' | 'values' | 'until'>,

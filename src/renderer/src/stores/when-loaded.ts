@@ -1,9 +1,12 @@
-/** A window that has just opened shows its conversations before it has read everything else from the disk. */
+/**
+ * Waits until a store has been read from the disk: a window that has just opened shows its conversations before everything
+ * else is there.
+ */
 interface PersistedStore {
   persist: { hasHydrated(): boolean; onFinishHydration(listener: () => void): () => void }
 }
 
-/** Runs it once the store holds what was kept of it: at once, but at the start. */
+/** Calls `run` once the store's saved state is loaded: at once, except at the start. */
 export function whenLoaded({ persist }: PersistedStore, run: () => void): void {
   if (persist.hasHydrated()) {
     run()

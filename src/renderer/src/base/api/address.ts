@@ -22,17 +22,18 @@ export function extendAddress(base: string, path: string): string {
 const OPERATION = /\/(chat\/completions|responses)\/?(?=\?|$)/i
 const AZURE = /^https?:\/\/[^/?]+\.azure\.com[^/?]*/i
 const DEPLOYMENT = /\/openai\/deployments\/[^/?]+/i
-/** Without a version the older route answers nobody. */
+/** Azure's older routes refuse requests without a version. */
 const AZURE_VERSION = 'api-version=2024-10-21'
 
-/** Of an operation such as "/chat/completions". */
+/** The address of an operation such as "/chat/completions". The user's own address may already end in one. */
 export function operationUrl(base: string, operation: string): string {
   const address = base.replace(OPERATION, '')
   const [path = '', query] = address.split('?')
   const azure = AZURE.exec(base)?.[0]
   if (azure) {
     const deployment = DEPLOYMENT.exec(path)?.[0]
-    // A deployment's own address knows this operation alone. What every other address of Azure lacks is the same for all.
+    // The address of an Azure deployment serves only `/chat/completions`. All other operations lie below `/openai/v1`, which
+    // an Azure address may lack.
     if (deployment && operation === '/chat/completions')
       return `${azure}${deployment}${operation}?${query || AZURE_VERSION}`
     if (deployment || !/\/v1$|\/models$/i.test(path)) return `${azure}/openai/v1${operation}`
@@ -40,7 +41,7 @@ export function operationUrl(base: string, operation: string): string {
   return extendAddress(address, operation)
 }
 
-/** Azure's older routes know a key by another name. */
+/** Azure's older routes want the key in a header of their own. */
 export const keyHeaders = (url: string, apiKey: string): Record<string, string> =>
   AZURE.test(url) && url.includes('api-version=')
     ? { 'api-key': apiKey }

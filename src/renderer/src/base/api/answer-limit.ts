@@ -14,7 +14,7 @@ export class EndlessAnswerError extends Error {
   }
 }
 
-/** What came before the limit is handed on; then the request is hung up and the answer fails. */
+/** Passes an answer on up to the limit; then the request is cancelled and the answer fails. */
 export function limitAnswers(provider: APIProvider): APIProvider {
   return {
     ...provider,

@@ -10,7 +10,7 @@ import { countsAboveZero, type JsonObject, objectOf, parseObject, readError, tex
 export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   /** By the index of their content block. */
   let calls = createCallReader()
-  /** Of the thought that is being read; it may come with the block's start, behind its text, or twice. */
+  /** Belongs to the thought that is being read; it may come with the block's start, behind its text, or twice. */
   let signature = ''
   function* endThought(): Generator<StreamEvent> {
     if (signature) yield seal(signature)
@@ -29,7 +29,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
     const event = parseObject(data) ?? {}
     switch (event.type) {
       case 'message_start':
-        // A gateway has lost its server and asked another one.
+        // A second start: a gateway has lost its server and asked another one.
         if (hasBegun) {
           calls = createCallReader()
           signature = ''
@@ -45,14 +45,14 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         signature = readSignature(block)
         if (block.type === 'redacted_thinking') yield seal(textOf(block.data) ?? '', { isHidden: true })
         else if (block.type === 'tool_use') yield* calls.add(event.index, { id, name, wholeInput: input })
-        // It may begin with its first words.
+        // The event that opens a block may already hold its first words.
         else yield* readDelta({ ...block, type: `${block.type}_delta` })
         break
       }
       case 'content_block_delta': {
         clock.sawToken()
         const delta = objectOf(event.delta)
-        // Others belong to tools that the service runs itself.
+        // Input for a call that is not open belongs to a tool that the service runs itself.
         if (delta.type !== 'input_json_delta') yield* readDelta(delta)
         else if (calls.isOpen(event.index)) yield* calls.add(event.index, { piece: delta.partial_json })
         signature = readSignature(delta) || signature
@@ -64,7 +64,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         break
       case 'message_delta':
         hasEnded = true
-        // Some vendors know the size of the input only now.
+        // Some vendors tell the size of the input only with this event.
         Object.assign(usage, readUsage(event))
         stopReason = textOf(objectOf(event.delta).stop_reason) ?? stopReason
         explanation = textOf(objectOf(objectOf(event.delta).stop_details).explanation) ?? explanation
@@ -80,7 +80,9 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   return { isBrokenOff: hasBegun && !hasEnded, stopReason, explanation, usage: withCache(usage) }
 }
 
-/** What the cache had stands beside the input here, and is a part of it in the other formats. */
+/**
+ * This format counts cached tokens beside the input. In the other formats they are a part of it, as they are from here on.
+ */
 function withCache(usage: TokenUsage): TokenUsage {
   const { cacheReadTokens = 0, cacheCreationTokens = 0 } = usage
   const inputTokens = usage.inputTokens + cacheReadTokens

@@ -1,7 +1,7 @@
 /**
- * What stands before a mark the server keeps for some minutes, and reads it again at a tenth of the price. A request finds
- * what an earlier one has marked, in the same place or a few blocks before a mark of its own. It may have four, and the
- * system prompt has the first.
+ * The server keeps what stands before a mark for some minutes, and reads it again at a tenth of the price. A request finds
+ * what an earlier one has marked, in the same place or a few blocks before a mark of its own. A request may have four marks,
+ * and the system prompt has the first.
  */
 import type { AnthropicMessage } from './anthropic-messages.ts'
 

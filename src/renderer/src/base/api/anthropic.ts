@@ -21,7 +21,7 @@ export function createAnthropicProvider(): APIProvider {
     sendMessage(messages, tools, config, signal) {
       const base = baseAddress(config, ANTHROPIC)
       const isBigmodel = config.providerBuiltinId?.startsWith('bigmodel') ?? false
-      // As strict behind a relay as at its own address.
+      // Claude refuses the same requests behind a relay as at Anthropic's own address.
       const isClaude = /^https?:\/\/api\.anthropic\.com/i.test(base) || /claude/i.test(config.model)
       const needsTools = isClaude && !tools.length && pairToolCalls(messages).length > 0
       const buildRequest = (refusals: Refusals) => ({
@@ -49,7 +49,10 @@ export function createAnthropicProvider(): APIProvider {
   }
 }
 
-/** For a conversation that goes on without its tools: calls in it are refused where the request names no tool at all. */
+/**
+ * Stands in for the tools of a conversation that goes on without them: its earlier calls are refused where the request names
+ * no tool at all.
+ */
 const NO_TOOL = {
   tools: formatTools([
     { name: 'none', description: 'Not available', inputSchema: { type: 'object', properties: {} } },

@@ -12,7 +12,10 @@ import { withoutReminder } from './reminders.ts'
 /** What the user asked for stays word for word up to this length. What is longer was mostly pasted, and is summed up too. */
 const LONGEST_TASK = 10_000
 
-/** From the last summary on, with what the user asked first, and last if the agent was still at it. */
+/**
+ * What a model reads: the conversation from the last summary on, with the user's first task, and the latest one if the agent
+ * was still at it.
+ */
 export function contextOf(all: UnifiedMessage[]): UnifiedMessage[] {
   const messages = cutMarked(all.some(isReplaced) ? all.filter((message) => !isReplaced(message)) : all)
   const start = messages.findLastIndex(({ source }) => source === 'summary')
@@ -30,10 +33,12 @@ export function contextOf(all: UnifiedMessage[]): UnifiedMessage[] {
 
 export const isReplaced = ({ state }: UnifiedMessage): boolean => state === 'replaced'
 
-/** Each takes the room of a page of text. */
+/** Each picture takes the room of a page of text. */
 const MOST_PICTURES = 4
 
-/** A summary can tell little of them, and later questions may be about what it has left out. */
+/**
+ * Adds the pictures of earlier tasks, of which a summary can tell little: later questions may be about what it has left out.
+ */
 function withPictures(summary: UnifiedMessage, tasks: UnifiedMessage[]): UnifiedMessage {
   const pictures = tasks.flatMap(blocksOf).filter(({ type }) => type === 'image')
   if (!pictures.length) return summary
@@ -52,11 +57,14 @@ export function isTask(message: UnifiedMessage): boolean {
   return typeof content === 'string' || content.some(({ type }) => type === 'text' || type === 'image')
 }
 
-/** What the model is at work on, by its id: the same in each request until it is done. */
+/** The id of the task on which the model works, the same in each request until it is done. */
 export const questionOf = (messages: UnifiedMessage[]): string =>
   (messages.findLast(isTask) ?? messages[0])?.id ?? ''
 
-/** In either language. Early versions wrote a summary in the user's name and removed what it replaced. */
+/**
+ * How summaries of early versions begin, in either language. They were written in the user's name, and what they replaced
+ * was removed.
+ */
 const EARLY_HEADING = /^\[(Context Memory|上下文记忆|Pinned Plan Context)/
 
 export const isSummary = ({ source, content }: Pick<UnifiedMessage, 'source' | 'content'>): boolean =>
@@ -64,7 +72,7 @@ export const isSummary = ({ source, content }: Pick<UnifiedMessage, 'source' | '
   source === 'chat_summary' ||
   (!source && textsOf(content).some((text) => EARLY_HEADING.test(text)))
 
-/** How things stand now, the summary says. */
+/** Also leaves out the task's reminder: the summary says how things stand now. */
 function shorten(asked: UnifiedMessage): UnifiedMessage {
   const task = withoutReminder(asked)
   const { content } = task
@@ -79,8 +87,8 @@ function shorten(asked: UnifiedMessage): UnifiedMessage {
 }
 
 /**
- * How much the conversation fills of the model's window, as far as it is known: what the last request has found, unless it
- * was summed up since.
+ * How many tokens of the model's window the conversation fills, as far as it is known: what the last request has found, or
+ * since then its summary.
  */
 export function findContextTokens(messages: UnifiedMessage[]): number {
   const answer = messages.findLast(({ role, usage }) => role === 'assistant' && usage)
@@ -93,13 +101,13 @@ export function findContextTokens(messages: UnifiedMessage[]): number {
 
 const BYTES_PER_TOKEN = 4
 const IMAGE_TOKENS = 1500
-/** What encloses a message. */
+/** What the format adds to each message. */
 const MESSAGE_TOKENS = 4
 
-/** Near enough to compare: in English four letters make a token, in Chinese one of three bytes not quite one. */
+/** Near enough to compare: four English letters make a token, and a Chinese character of three bytes not quite one. */
 export const guessTokensOf = (text: string): number => countBytes(text) / BYTES_PER_TOKEN
 
-/** A conversation has the same messages each time. */
+/** Kept by message, since a conversation has the same objects with each request. */
 const guessed = new WeakMap<UnifiedMessage, number>()
 
 export function guessTokens(messages: UnifiedMessage[]): number {
@@ -127,7 +135,7 @@ function guessBlock(block: ContentBlock): number {
       return guessContent(block.content)
     case 'image':
       return IMAGE_TOKENS
-    // Most services leave out what was thought in earlier turns.
+    // Thoughts are not counted, since most services leave out those of earlier turns.
     default:
       return 0
   }

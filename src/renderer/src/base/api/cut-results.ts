@@ -1,14 +1,14 @@
 /**
- * What tools have brought is most of a long conversation. Once that fills, models read only the beginning of the older
- * results, and can ask for them again. From where on, a mark in the conversation says, so that each request says the same:
- * one that cut a little more each time would be new to its service, which then reads, and charges, all of it anew.
+ * Results of tools are most of a long conversation. Once it fills the model's window, models read only the beginning of the
+ * older results, and can call the tools again. A mark in the conversation says which results are older, so that each request
+ * cuts the same ones: whenever more are cut, the service reads, and charges, all that follows anew.
  */
 import { cutText } from '../cut-text.ts'
 import { blocksOf, type ContentBlock, type ToolResultBlock, type UnifiedMessage } from './messages.ts'
 import { splitSubAgentHeader } from './sub-agent-header.ts'
 
 const LONGEST = 500
-/** Of what says that it was cut. */
+/** Room for the note that says that a result was cut. */
 const NOTE_LENGTH = 250
 
 export const holdsResults = (message: UnifiedMessage) =>
@@ -21,7 +21,7 @@ export function cutMarked(messages: UnifiedMessage[]): UnifiedMessage[] {
   return at < 0 ? messages : [...messages.slice(0, at).map(shorten), ...messages.slice(at)]
 }
 
-/** The results before this one are older from now on. */
+/** Marks the results before this message as older. */
 export function markCut(message: UnifiedMessage): UnifiedMessage {
   const blocks = blocksOf(message)
   const at = blocks.findIndex(({ type }) => type === 'tool_result')
@@ -31,7 +31,7 @@ export function markCut(message: UnifiedMessage): UnifiedMessage {
     : message
 }
 
-/** A conversation has the same messages each time. */
+/** Kept by message, since a conversation has the same objects with each request. */
 const shortened = new WeakMap<UnifiedMessage, UnifiedMessage>()
 
 function shorten(message: UnifiedMessage): UnifiedMessage {
@@ -42,7 +42,7 @@ function shorten(message: UnifiedMessage): UnifiedMessage {
   return cut
 }
 
-/** What was cut, for the summary to come. */
+/** The whole blocks of results that were cut, for the next summary. */
 const originals = new WeakMap<ContentBlock, ContentBlock>()
 
 export const restoreResults = (messages: UnifiedMessage[]): UnifiedMessage[] =>

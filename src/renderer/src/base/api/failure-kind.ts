@@ -12,7 +12,7 @@ const ANSWERS = [
     words:
       /insufficient[_ ](quota|user_quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|Arrearage|余额不足|额度不足|欠费/i,
   },
-  /** Of a plan, for hours or days; a free one has none of some models. */
+  /** The limit of a plan, for hours or days. It is 0 for models that a free plan does not have. */
   { kind: 'limitReached', words: /usage[_ ]limit|使用上限|limit: 0\b/i },
   {
     kind: 'closedRegion',
@@ -29,7 +29,10 @@ const ANSWERS = [
     words:
       /model_not_found|model not exist|invalid model\b|model\b.{1,80}(does not exist|is not supported when)/i,
   },
-  /** Some speak of tokens and of the length of the prompt: in a minute there is room for them again. */
+  /**
+   * Stands before "tooLong": some services speak of tokens and of the prompt's length when too much was sent within a
+   * minute.
+   */
   { kind: 'tooManyRequests', status: 429 },
   {
     kind: 'tooLong',
@@ -41,19 +44,22 @@ const ANSWERS = [
 ] as const satisfies { kind: string; status?: number; words?: RegExp }[]
 
 /**
- * Whether a single request is more than the service ever allows, though it answers with the status for too many: by its
- * figures, or because the account has no right to conversations of this length.
+ * Whether a single request is larger than the service ever allows, though its status says "too many requests": the refusal
+ * names a lower limit, or the account has no right to conversations of this length.
  */
 function isBeyondLimit(message: string): boolean {
   const [, limit, requested] = /\blimit:? (\d+),.*\brequested:? (\d+)/i.exec(message) ?? []
   return Number(requested) > Number(limit) || /extra usage is required for long context/i.test(message)
 }
 
-/** Servers that know no such path: mostly the end of the address is missing. One of them calls it a success. */
+/**
+ * What servers say when they do not know the path: mostly the end of the address is missing. One of them answers with the
+ * status 200.
+ */
 const NO_SUCH_PATH =
   /Unexpected endpoint or method|Invalid URL \(|404 page not found|Cannot POST|"detail": ?"Not Found"|<title>404/i
 
-/** Behind any other status, the same words are about a picture or the like. */
+/** `NO_SUCH_PATH` only counts with these statuses: with any other, its words are about a picture or the like. */
 const isWrongPath = (status: number | undefined, message: string): boolean =>
   status === 405 || ((status === 404 || status === 200) && NO_SUCH_PATH.test(message))
 
@@ -68,14 +74,14 @@ export function findFailureKind({ message: said, status, words, errorType = '' }
       ('status' in known && known.status === status) || ('words' in known && known.words.test(message)),
   )
   if (answer) return answer.kind
-  // It has come within an answer.
+  // Without a status, the failure came within an answer.
   if (status === undefined) {
     if (errorType === 'broken_off') return 'brokeOff'
     return /timeout|timed out/i.test(message) ? 'timedOut' : undefined
   }
   if (status >= 500) return 'outOfOrder'
-  // Some report a refusal as a success. A redirection leads to a page, such as the one where a hotel's network asks for a
-  // sign-in.
+  // Some services report a refusal as a success. A redirection leads to a page, such as the one where a hotel's network asks
+  // for a sign-in.
   const isRefused = status >= 400 || (status < 300 && /^\s*\{\s*"error"/.test(message))
   return isRefused ? 'requestRefused' : 'noModelServer'
 }
@@ -87,7 +93,7 @@ export function findFailureKind({ message: said, status, words, errorType = '' }
 const FILTERED =
   /"(code|type)":\s*"(data_?inspection_?failed|content_filter|\w*SensitiveContent[\w.]*|1301)"|"message":\s*"(Content Exists Risk|Output blocked by content filter|[^"]*\byour (input|prompt) was flagged)/i
 
-/** Behind a relay, the service's own answer stands in a text of its own. */
+/** A relay puts the service's own answer into a text, in which its quotes are escaped. */
 const unpackRelayed = (answer: string) =>
   answer.replace(/"raw":\s*"((?:[^"\\]|\\.)*)"/, (_, raw: string) => raw.replaceAll('\\"', '"'))
 

@@ -1,6 +1,6 @@
 /**
- * A service's filter looks at the whole conversation and goes on refusing for as long as it finds there what it has
- * refused before. So the question whose answer it has ended stays on the screen alone.
+ * A service's filter looks at the whole conversation and goes on refusing for as long as it finds there what it has refused
+ * before. So a question whose answer was ended by the filter only stays on the screen, and is not sent again.
  */
 import { isTask } from './context.ts'
 import { isByFilter } from './failure-kind.ts'
@@ -24,7 +24,7 @@ export function leaveOutFiltered(messages: UnifiedMessage[]): UnifiedMessage[] {
     const asked = messages.slice(0, index).findLastIndex(isTask)
     const earlier = messages.slice(0, asked + 1)
     const answered = earlier.findLastIndex((message) => message.role === 'assistant' && !hasFailed(message))
-    // It may as well have meant what was asked before, if that has no answer either.
+    // The filter may have refused an earlier question that has no answer either, so that is left out too.
     const start = earlier.findIndex((message, at) => at > answered && isTask(message))
     const next = messages.findIndex((message, at) => at > index && isTask(message))
     const turn = messages.slice(Math.max(start, 0), next < 0 ? undefined : next)
@@ -38,11 +38,14 @@ export function leaveOutFiltered(messages: UnifiedMessage[]): UnifiedMessage[] {
     .map((message) => beginWith(told.get(message), message))
 }
 
-/** Before its first word. One that was whole may be silent, as in a group. */
+/** Whether an answer failed before its first word. A whole answer may be empty, too, as in a group. */
 const hasFailed = (answer: UnifiedMessage): boolean =>
   !hasBegun(answer) && blocksOf(answer).some(({ type }) => type === 'failure' || type === 'cut_off')
 
-/** Some filters refuse the request, or report a failure in the middle of the answer: to its user that is an end like any other. */
+/**
+ * Some filters refuse the request, or report a failure in the middle of the answer. Both become an answer that the filter
+ * has cut off.
+ */
 export function endFiltered(provider: APIProvider): APIProvider {
   return {
     ...provider,

@@ -1,16 +1,16 @@
 /**
- * Why an answer has not come to its end stands in a block that no model reads. Without a word on it a model would take the
- * half text, or half the work, for all that it had to say and do, so whatever was said next begins with one.
+ * Why an answer has not come to its end stands in a block that no model reads. But a model would take the half text, or half
+ * the work, for all that it had to say and do. So the user's next message begins with a reminder of it.
  */
 import { blocksOf, type CutOffBlock, textsOf, type UnifiedMessage } from './messages.ts'
 
 const BROKE_OFF = 'Your answer before this message broke off: its text is not whole.'
 const STOPPED = 'The user stopped your answer before this message: its text is not whole.'
 const STOPPED_WORK = 'The user stopped your work before this message; it was not finished.'
-/** The connection may also have broken off behind it. */
+/** The text says "perhaps", since the connection may have broken off when the chat already had the answer. */
 const UNDELIVERED =
   'What you said before this message could not be delivered: perhaps nobody in the chat has read it.'
-/** Nobody knows whether there was more to do. */
+/** The text says "if anything", since nobody knows whether there was more to do. */
 const MADE_WAY =
   'Your work was interrupted for this message. First finish what is left of it, if anything, then do what the message asks, unless it says otherwise.'
 
@@ -20,7 +20,7 @@ export function tellHalfAnswers(messages: UnifiedMessage[]): UnifiedMessage[] {
   return messages.map((message) => {
     const { role } = message
     if (role === 'assistant') {
-      // Where another answer has not begun, the one before it holds.
+      // When another attempt failed before its first word, the ending of the attempt before it still counts.
       if (!isAnswered || hasBegun(message)) ending = describeEnding(message)
       isAnswered = true
     }
@@ -45,7 +45,7 @@ export const hasBegun = (answer: UnifiedMessage): boolean =>
   textsOf(answer.content).some((text) => text.trim()) ||
   blocksOf(answer).some(({ type }) => type === 'thinking' || type === 'tool_use')
 
-/** Nothing where it was whole. A call says by itself what has become of it. */
+/** Undefined when the answer was whole. What became of a tool call is told by its result. */
 function describeEnding(answer: UnifiedMessage): string | undefined {
   const blocks = blocksOf(answer)
   const end = blocks.findLastIndex(({ type }) => type !== 'failure' && type !== 'cut_off')
@@ -54,12 +54,12 @@ function describeEnding(answer: UnifiedMessage): string | undefined {
   const remarks = blocks.slice(end + 1)
   const isCutOffBy = (reason: CutOffBlock['reason']) =>
     remarks.some((remark) => remark.type === 'cut_off' && remark.reason === reason)
-  // Without a text it is still on its way.
+  // An "undelivered" failure without a text means that the answer is still on its way to the chat.
   if (remarks.some((remark) => remark.type === 'failure' && remark.reason === 'undelivered' && remark.text))
     return UNDELIVERED
   if (isCutOffBy('stopped')) return isText ? STOPPED : STOPPED_WORK
   if (isCutOffBy('message')) return MADE_WAY
-  // In the chat of a bot a failure may also be that of the delivery.
+  // In a bot's conversation, a failure may be about the delivery of an answer that is whole.
   const hasBrokenOff = remarks.some((remark) =>
     remark.type === 'cut_off' ? remark.reason === 'interrupted' : answer.source !== 'bot',
   )

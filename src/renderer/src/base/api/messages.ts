@@ -6,24 +6,25 @@ export interface UnifiedMessage {
   role: 'user' | 'assistant' | 'system'
   content: string | ContentBlock[]
   createdAt: number
-  /** Of a question: what those answers have used that others have replaced. */
+  /** On a question: the tokens of those of its answers that newer ones have replaced. */
   usage?: TokenUsage
   /**
-   * Where a turn came from when the user did not just type it. A summary stands for what was said before it, and one of a
-   * chat for what was said there. "bot" is the chat of a bot, where anybody may write.
+   * Where a turn came from when the user did not just type it. "summary" stands for all that was said before it,
+   * "chat_summary" only for what was said in a bot's chat. "bot" is a bot's chat, where anybody may write.
    */
   source?: 'team' | 'queued' | 'summary' | 'job' | 'bot' | 'chat_summary'
   /** Of an answer: the model that wrote it. */
   providerId?: string
   modelId?: string
   /**
-   * "open": the answer is being written. One that is read so from the database or a file was interrupted. "replaced": the
-   * user has put it in other words, or it answers what he has; it goes with the next answer that begins, and no model reads it.
+   * "open": the answer is being written; when it is read so from the database or a file, it was interrupted. "replaced": the
+   * user has reworded this message, or it answers one that he has reworded. No model reads it, and it goes with the next
+   * answer that begins.
    */
   state?: 'open' | 'replaced'
 }
 
-/** Reports of others, which the user neither wrote nor can word differently. */
+/** Whether the message is the report of a team or a job, which the user neither wrote nor can reword. */
 export const isReport = ({ source }: Pick<UnifiedMessage, 'source'>): boolean =>
   source === 'team' || source === 'job'
 
@@ -46,7 +47,7 @@ export interface TextBlock extends Remark {
 
 /** What a model says and thinks. */
 interface Remark {
-  /** It was said behind the call before it and in the same answer, when that had no result yet. */
+  /** Said behind a call in the same answer, when the call had no result yet. */
   isBeforeResult?: true
 }
 
@@ -61,11 +62,11 @@ export interface ReminderBlock {
   leftBehind?: LeftBehind | undefined
 }
 
-/** What was done for the first words of a message, which its user has put differently since. */
+/** What was done for an earlier wording of a message, before its user changed it. */
 export interface LeftBehind {
   /** Whole paths. */
   changedFiles: string[]
-  /** Commands and the like, in short: only whoever called them can tell what they have changed. */
+  /** Other tools that were called, such as those for commands: nobody knows what they have changed. */
   otherCalls: string[]
 }
 
@@ -93,7 +94,7 @@ export interface ThinkingBlock extends Remark {
   isHidden?: boolean
 }
 
-/** What ends a thought: with it the provider knows its own again, unless anything in it has changed. */
+/** Ends a thought: by the seal, a provider knows its own thought again, unless anything in it has changed. */
 export type ThinkingSeal = Required<Pick<ThinkingBlock, 'encryptedContent' | 'encryptedContentProvider'>> &
   Pick<ThinkingBlock, 'isHidden'>
 
@@ -104,9 +105,11 @@ export interface ToolUseBlock {
   id: string
   name: string
   input: Record<string, unknown>
-  /** What came with it, which only the model that made the call wants back. */
+  /** Fields that came with the call, which only the model that made it wants back. */
   attached?: Attached
-  /** Nothing has been done yet: it arrives, waits for its turn or for the user. Calls from before do not say it. */
+  /**
+   * Nothing has been done yet: the call arrives, waits for its turn or for the user. Calls of earlier versions lack this.
+   */
   notBegun?: true
 }
 
@@ -124,11 +127,11 @@ export interface ToolResultBlock {
   isError?: boolean
   failure?: CallFailure
   replaced?: ReplacedText
-  /** The conversation had filled behind it: of the results before, models read only the beginning since. */
+  /** The conversation had filled by then: models read only the beginning of the results before this one. */
   cutsEarlier?: true
 }
 
-/** Why a call has failed, as whoever knows it has said. What there is to say in the user's language goes by the reason. */
+/** Why a call has failed. The page makes a text in the user's language from `reason`; models read `error`. */
 export interface CallFailure extends FailureWords {
   /** As models read it, or the beginning of that. */
   error: string
@@ -163,7 +166,7 @@ export interface ImageBlock {
 /** Why an answer ended before its time, as the application has explained it to the user. No model gets to read it. */
 export interface FailureBlock {
   type: 'failure'
-  /** Where it has one, the text is what else there is to say, or nothing. */
+  /** With a reason, `text` is only what else there is to say, or empty. */
   reason?: 'undelivered'
   text: string
 }
@@ -171,13 +174,14 @@ export interface FailureBlock {
 /** Why an answer has ended before the model was done: its limit, or what the service does not let pass. */
 export type CutOff = 'length' | 'filter'
 
-/** Stands at the end of such an answer. No model reads it. */
+/** Stands at the end of an answer that ended before its time. No model reads it. */
 export interface CutOffBlock {
   type: 'cut_off'
   /**
-   * Also that the run may take no more rounds, that its user has stopped it, that it has made way for a message that waited,
-   * that the application ended meanwhile, or that the model had nothing to say behind its steps. Behind an answer that was
-   * whole, "team" says that the team that went on was interrupted: by its user, or by the end of the application.
+   * Besides those of `CutOff`: "rounds", the run may take no more of them; "stopped", by its user; "message", it has made
+   * way for a message that waited; "interrupted", the application ended meanwhile; "silent", the model had nothing to say
+   * behind its steps. Behind an answer that was whole, "team" says that the team that went on was interrupted: by its user,
+   * or by the end of the application.
    */
   reason: CutOff | 'rounds' | 'stopped' | 'message' | 'interrupted' | 'silent' | 'team'
   /** In the service's own words. */
@@ -185,7 +189,7 @@ export interface CutOffBlock {
 }
 
 export interface TokenUsage {
-  /** With what came from the cache; conversations from before may have that beside it. */
+  /** Includes cached tokens, though some conversations of earlier versions count them separately. */
   inputTokens: number
   outputTokens: number
   cacheCreationTokens?: number
@@ -205,7 +209,7 @@ export interface RequestTiming {
   tps?: number
 }
 
-/** A message that is a plain text has none. */
+/** The blocks of a message; one whose content is a plain text has none. */
 export const blocksOf = ({ content }: Pick<UnifiedMessage, 'content'>): ContentBlock[] =>
   typeof content === 'string' ? [] : content
 
@@ -218,7 +222,7 @@ export function textsOf(content: UnifiedMessage['content']): string[] {
 export const findPictures = (messages: UnifiedMessage[]): ImageBlock[] =>
   messages.flatMap(blocksOf).flatMap(picturesOf)
 
-/** Tools bring some too. */
+/** The pictures of a block, which may be a tool's result. */
 export function picturesOf(block: ContentBlock): ImageBlock[] {
   if (block.type === 'image') return [block]
   if (block.type !== 'tool_result' || typeof block.content === 'string') return []

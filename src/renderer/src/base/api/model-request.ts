@@ -10,7 +10,7 @@ import { ApiStreamError, ipcStreamRequest } from './stream-request.ts'
 import { type RequestClock, startClock } from './timing.ts'
 import type { JsonObject } from './wire-json.ts'
 
-/** Gives nothing at its end when the server has reported a failure. */
+/** Returns undefined at its end when the server has reported a failure. */
 export type AnswerReader = AsyncGenerator<StreamEvent, AnswerEnd | undefined>
 
 export interface AnswerEnd {
@@ -26,7 +26,9 @@ const CUTS: [CutOff, RegExp][] = [
   ['length', /length|max_(output_)?tokens|context_window/i],
   ['filter', /filter|refusal|sensitive|safety|prohibited/i],
 ]
-/** Some servers end an answer like this when they could not go on. Gemini's "filter" has found a call that cannot be read. */
+/**
+ * Stop reasons of servers that could not go on. With "function_call_filter", Gemini has found a call that cannot be read.
+ */
 const FAILED = /error|insufficient|abort|function_call_filter|malformed/i
 
 interface Question {
@@ -38,7 +40,7 @@ interface Question {
 
 /** What differs from format to format. */
 interface Exchange {
-  /** Asked again for each attempt, which may know more of what the service takes. */
+  /** Called for each attempt, since each refusal tells more of what the service does not take. */
   buildRequest(refusals: Refusals): Omit<ModelRequest, 'body'> & { body: JsonObject }
   writeBody(body: JsonObject): RequestBody
   readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader
@@ -52,7 +54,7 @@ export async function* sendRequest(
   await fitPictures(messages, signal)
   const clock = startClock()
   const refusals = recallRefusals(config, messages)
-  /** The answer comes without it. */
+  /** What was left out of the request, told only once the server has answered. */
   const missing: StreamEvent[] = []
   const build = (): ModelRequest => {
     const { body, ...request } = buildRequest(refusals)
@@ -66,7 +68,7 @@ export async function* sendRequest(
         describeRequest(request),
       )
     yield { type: 'request_debug', debugInfo: describeRequest(request) }
-    // The stream itself looks only at an abort that comes after its start.
+    // `ipcStreamRequest` notices only an abort that comes after its start.
     if (signal.aborted) return
     const hangUp = new AbortController()
     try {

@@ -1,4 +1,4 @@
-/** What the servers of one format do differently, sent as they send it. */
+/** Answers of servers that depart from their format, sent just as those servers send them. */
 import { createServer } from 'node:http'
 import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
@@ -581,7 +581,7 @@ test('an answer that a company proxy has compressed, and one whose events have n
 
 test("OpenAI's own servers send the usage behind the end", async () => {
   page.model.setScript([{ text: 'Yes' }, { usage: { input: 9, output: 4 } }])
-  // The user part of the address makes it begin like theirs.
+  // `api.openai.com` is only the user name in this address: it begins like OpenAI's, yet leads to the scripted server.
   const baseUrl = `${page.model.address.replace('//', '//api.openai.com@')}/v1`
   const events = await page.ask('openai-chat', { config: { baseUrl, sessionId: 's' } })
   expect(withoutTimes(events)).toEqual([{ type: 'text_delta', text: 'Yes' }, end({ usage })])

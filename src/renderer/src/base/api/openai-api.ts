@@ -9,7 +9,7 @@ export const isOpenAIApi = (base: string) => /^https?:\/\/api\.openai\.com/i.tes
 export const servesOpenAIModels = (base: string) =>
   /^https?:\/\/([^/]+\.)?(api\.openai|azure)\.com/i.test(base)
 
-/** There its reasoning models refuse every request that names a temperature. */
+/** On these servers, OpenAI's reasoning models refuse every request that names a temperature. */
 export function temperatureOf({ model, temperature }: ProviderConfig, base: string): number | undefined {
   const isFixed = servesOpenAIModels(base) && /^(o\d|gpt-5)(?!.*-chat)/.test(model)
   return isFixed ? undefined : temperature

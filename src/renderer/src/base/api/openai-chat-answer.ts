@@ -18,7 +18,7 @@ import {
   textOf,
 } from './wire-json.ts'
 
-/** Some call every piece of an answer its last. */
+/** How long more may follow a piece that is called the last: some servers call every piece so. */
 const MAY_GO_ON_MS = 15_000
 
 export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
@@ -28,7 +28,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   let stopReason: string | undefined
   let hasBegun = false
   let isDone = false
-  /** The last chunk had something of the answer. */
+  /** Whether the latest chunk held a part of the answer. */
   let hasSaid = false
   const longestSilence = () => {
     if (!stopReason) return undefined
@@ -41,10 +41,10 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
     if (isDone) break
     const chunk = parseObject(data)
     if (!chunk) continue
-    // Some servers repeat it with every chunk, as it has grown.
+    // Some servers repeat the usage with every chunk, as it has grown.
     const counted = readUsage(chunk.usage)
     if (counted) usage = { ...usage, ...counted }
-    // Some say only beside the failure that it is one, and end their answer as any other.
+    // Some servers tell a failure only by the event's name or by `object`, and end their answer as any other.
     const isFailure = event === 'error' || chunk.object === 'error'
     if ((chunk.error || isFailure) && !stopReason) {
       yield { type: 'error', error: readError(chunk.error || chunk) }
@@ -67,7 +67,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
 }
 
 function* readDelta(delta: JsonObject, detailed: string): Generator<StreamEvent> {
-  // Servers give it one of these names, or several.
+  // Servers give the thoughts one of these names, or several.
   const thinking = textOf(delta.reasoning_content) || textOf(delta.reasoning) || detailed
   if (thinking) yield { type: 'thinking_delta', thinking }
   // Mistral's thinking models answer in parts, of which some are thoughts.
@@ -99,13 +99,13 @@ function* readCalls(delta: JsonObject, calls: ReturnType<typeof createCallReader
 }
 
 /**
- * What a service tells of its thoughts in a form of its own, in pieces: a text with its signature at the end, or a sealed
- * one. It wants them back whole with the calls that they have led to.
+ * Reads `reasoning_details`, in which some services tell their thoughts in pieces: a text with its signature at the end, or
+ * a sealed one. The service wants them back whole, with the calls that they have led to.
  */
 function createDetailReader() {
   const details: JsonObject[] = []
   return {
-    /** Answers what can be read of them. */
+    /** Answers what can be read of the thoughts. */
     add(given: unknown): string {
       const added = listOf(given).map(objectOf)
       for (const detail of added) {
@@ -138,13 +138,13 @@ function joinDetails(first: JsonObject, second: JsonObject): JsonObject {
   return joined
 }
 
-/** What came from the cache is a part of the prompt here. Each of the names for it is that of another service. */
+/** In this format, cached tokens are a part of the prompt. The field that counts them has another name with each service. */
 function readUsage(given: unknown): TokenUsage | undefined {
   const usage = objectOf(given)
   const inputTokens = countOf(usage.prompt_tokens)
   const reasoningTokens = countOf(objectOf(usage.completion_tokens_details).reasoning_tokens)
   const written = countOf(usage.completion_tokens)
-  // Some count the thoughts beside the answer, which only the sum of all shows.
+  // Some services count the thoughts beside the answer, which only `total_tokens` shows.
   const isBeside = inputTokens + written + reasoningTokens === countOf(usage.total_tokens)
   const outputTokens = written + (isBeside ? reasoningTokens : 0)
   if (!inputTokens && !outputTokens) return undefined

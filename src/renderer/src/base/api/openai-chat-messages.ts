@@ -21,7 +21,7 @@ export interface ChatRules extends WireRules {
   signature?: 'extra_content' | 'reasoning_details'
 }
 
-/** Google's own word for a call without one. */
+/** Google's own word for a call without a signature. */
 const NO_SIGNATURE = 'skip_thought_signature_validator'
 
 /** OpenAI refuses a message with more, and with it every later request of the conversation. */
@@ -63,12 +63,12 @@ function formatAnswer(content: ContentBlock[], { signature }: ChatRules): object
     signature === 'reasoning_details' && calls.length && !attached.reasoning_details
       ? { reasoning_details: calls.map(signWithDetail) }
       : attached
-  // Of several calls at once the first alone may have one.
+  // Of several calls at once, only the first may have a signature.
   const lacksSignature = signature === 'extra_content' && !calls.some((call) => call.attached?.call)
   return {
     role: 'assistant',
     content: texts.length ? texts.join('\n\n') : null,
-    // The details say the same.
+    // `reasoning_content` is left out beside `reasoning_details`, which hold the same text.
     ...(reasoning && !signed.reasoning_details && { reasoning_content: reasoning }),
     ...signed,
     ...(calls.length && { tool_calls: calls.map((call) => formatCall(call, lacksSignature)) }),
@@ -92,7 +92,7 @@ const signWithDetail = ({ id }: ToolUseBlock, index: number) => ({
 
 const writtenArguments = new WeakMap<object, string>()
 
-/** The same text each time that a run repeats the call. */
+/** The arguments of a call are written as JSON only once, since a run repeats them with each request. */
 export function writeArguments(input: ToolUseBlock['input']): string {
   const text = writtenArguments.get(input) ?? writeJson(input)
   writtenArguments.set(input, text)

@@ -35,7 +35,7 @@ function rulesOf(base: string, config: ProviderConfig, refusals: Refusals): Chat
   const takesThinking = () => wishes.get('reasoning_content') !== 'out'
   const rules: ChatRules = { to: config, refusals, takesThinking }
   if (servesOpenAIModels(base)) {
-    // Its answers hold no reasoning, and it refuses a message with a field that it does not know.
+    // OpenAI's answers hold no reasoning, and it refuses a message with a field that it does not know.
     return {
       ...rules,
       refusesToolImages: true,
@@ -43,7 +43,7 @@ function rulesOf(base: string, config: ProviderConfig, refusals: Refusals): Chat
       toolCallId: (id) => id.slice(0, 40),
     }
   }
-  // Gemini refuses a call without the signature of the thought behind it. Others have made it, or it had none.
+  // Gemini refuses a call without the signature of the thought behind it, also a call that another model has made.
   const isGoogle = /^https?:\/\/generativelanguage\.googleapis\.com/i.test(base)
   const isSigned = (isGoogle && config.model.includes('gemini-3')) || wishes.get('thought_signature') === 'in'
   if (wishes.get('reasoning_details') === 'in') return { ...rules, signature: 'reasoning_details' }

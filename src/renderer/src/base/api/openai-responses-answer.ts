@@ -24,14 +24,17 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   const reasoning = createReasoningReader(clock)
   const calls = createCallReader()
   let place: unknown
-  /** Of one item's events; some servers tell it only with the first, and some give the item another id with each. */
+  /**
+   * Answers a key that all events of one item share. Some servers name it only in the first event, and some give the item
+   * another id in each.
+   */
   const placeOf = ({ output_index, item_id, item }: JsonObject) => {
     place = output_index ?? item_id ?? objectOf(item).id ?? place
     return place
   }
   let hasBegun = false
   let hasSaid = false
-  /** What one message says is not to run into the next. */
+  /** Begins a text of its own, so that one message does not run into the next. */
   function* beginMessage(message: JsonObject): Generator<StreamEvent> {
     const phase = textOf(message.phase)
     if (hasSaid || phase) yield { type: 'text_start', ...(phase && { phase }) }
@@ -46,7 +49,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
     if (!event) continue
     hasBegun = true
     const item = objectOf(event.item)
-    // Some gateways call each of them "message".
+    // Some gateways name each event "message", so `type` comes first.
     switch (event.type ?? name) {
       case 'response.output_text.delta':
       case 'response.refusal.delta':
@@ -54,7 +57,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         yield* say(textOf(event.delta))
         break
       case 'response.reasoning_summary_part.added':
-        // Each part has a heading of its own, which would stand in the last line of the one before.
+        // Each part of a summary begins with a heading, which needs a line of its own.
         if (countOf(event.summary_index)) yield* reasoning.say('\n\n')
         break
       case 'response.reasoning_summary_text.delta':
@@ -84,7 +87,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       case 'response.function_call_arguments.done':
         yield* calls.add(placeOf(event), partOf(event))
         break
-      // As the same service calls it where it speaks by a socket, and some gateways everywhere.
+      // OpenAI's sockets and some gateways call the last event `response.done`.
       case 'response.done':
       case 'response.completed':
       case 'response.incomplete': {
@@ -131,7 +134,7 @@ function createReasoningReader(clock: RequestClock) {
     hasText = true
     gap = ''
   }
-  /** A text that repeats what has come in pieces, if it has. */
+  /** Says a whole text, unless it has already come in pieces. */
   function* repeat(value: unknown): Generator<StreamEvent> {
     if (!hasText) yield* say(value)
   }
@@ -139,7 +142,7 @@ function createReasoningReader(clock: RequestClock) {
   return {
     say,
     repeat,
-    /** The place is the item's in the list of all; its id differs with some servers from event to event. */
+    /** `place` is the index of the item in the response. With some servers, its id differs from event to event. */
     *end(item: JsonObject, place: unknown): Generator<StreamEvent> {
       const encryptedContent =
         textOf(item.encrypted_content) || textOf(objectOf(item.reasoning).encrypted_content)
@@ -153,7 +156,7 @@ function createReasoningReader(clock: RequestClock) {
         const seal = { encryptedContent, encryptedContentProvider: 'openai-responses' as const }
         yield { type: 'thinking_sealed', seal }
       }
-      // Without a seal the next one goes on in the same text.
+      // Without a seal between them, two thoughts share one text, so a blank line keeps them apart.
       else if (hasText) gap = '\n\n'
       hasText = false
     },

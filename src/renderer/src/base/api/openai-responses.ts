@@ -71,7 +71,7 @@ function buildBody(
     model,
     input: formatMessages(messages, systemPrompt, { ...rules, to: config, refusals }),
     stream: true,
-    // Otherwise the service keeps a copy of the whole conversation, which nobody here could delete.
+    // Without `store: false`, the service keeps a copy of the whole conversation, which nobody here could delete.
     store: false,
     ...(sessionId && config.enablePromptCache !== false && { prompt_cache_key: `quorvane-${sessionId}` }),
     ...(tools.length && { tools: formatTools(tools) }),

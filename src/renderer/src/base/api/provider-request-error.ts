@@ -1,7 +1,7 @@
 import { readToldWait } from '#shared/told-wait.ts'
 import type { ProviderFailure } from './provider.ts'
 
-/** What the same failure has for a status where it comes before the answer. */
+/** A failure within an answer has no HTTP status: this is the one that it would have in place of an answer. */
 const STATUSES: [RegExp, number][] = [
   [/overloaded/, 529],
   [/rate_limit/, 429],

@@ -24,7 +24,7 @@ export interface ToolDefinition {
 
 export type JsonSchema = Record<string, unknown>
 
-/** One request's configuration: the connection comes from the provider store, the rest from who asks. */
+/** One request's configuration: the connection comes from the provider store, the rest from the caller. */
 export interface ProviderConfig {
   type: ProviderType
   apiKey: string
@@ -51,7 +51,7 @@ export interface ProviderConfig {
   sessionId?: string
 }
 
-/** Of the model's thoughts. */
+/** How much the service tells of the model's thoughts. */
 export type ResponseSummary = 'none' | 'auto' | 'concise' | 'detailed'
 
 export interface RequestOverrides {
@@ -70,7 +70,7 @@ export interface ThinkingConfig {
   forceTemperature?: number
 }
 
-/** Told within an answer; some services give it the status that it would have had before. */
+/** A failure that comes within an answer. Some services add the HTTP status that it would have in place of an answer. */
 export interface ProviderFailure {
   type: string
   message: string
@@ -80,7 +80,9 @@ export interface ProviderFailure {
 export type StreamEvent =
   | { type: 'request_debug'; debugInfo: RequestDebugInfo }
   | { type: 'thinking_delta'; thinking: string }
-  /** Ends the thought before it, or is one of which nothing else is shown. What is thought next is another one. */
+  /**
+   * Ends the thought before it, or stands for a thought of which nothing else is shown. What comes next is another thought.
+   */
   | { type: 'thinking_sealed'; seal: ThinkingSeal }
   /** What comes next is a text of its own. */
   | { type: 'text_start'; phase?: string }
@@ -95,9 +97,9 @@ export type StreamEvent =
       toolCallInput: string
       attached?: Attached
     }
-  /** The service has refused it, and the model answers without it. */
+  /** The service has refused `what`, and the model answers without it. */
   | { type: 'left_out'; what: 'pictures' | 'thinking' | 'tools'; names?: string[] }
-  /** What has come so far counts for nothing. */
+  /** The answer begins anew, and all that has come of it so far is dropped. */
   | { type: 'begun_anew' }
   /** Once for each answer that has come to its end, as the last event. */
   | { type: 'message_end'; cutOff?: CutOff; explanation?: string; usage?: TokenUsage; timing: RequestTiming }
@@ -110,7 +112,7 @@ export interface RequestDebugInfo {
   headers: Record<string, string>
   /** As it went out. */
   body?: string
-  /** What the body says. */
+  /** The body before it was written as JSON. */
   content?: JsonObject
   timestamp: number
 }

@@ -5,12 +5,12 @@ const LONGEST_REASON = 300
 /** Why a service has refused something, in its own words and in one line. */
 export function readReason(answer: string): string {
   const body = answer.trim()
-  // A web page says nothing in one line.
+  // A web page gives no reason that would fit into one line.
   if (body.startsWith('<')) return ''
   return (readMessage(body) ?? body).replace(/\s+/g, ' ').slice(0, LONGEST_REASON)
 }
 
-/** Each service has its own place for it, and some put a list around it. */
+/** Each service has its own field for the reason, and some put a list around the answer. */
 function readMessage(body: string): string | undefined {
   try {
     const [answer] = [JSON.parse(body)].flat()

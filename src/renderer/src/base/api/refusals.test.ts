@@ -16,7 +16,7 @@ beforeAll(async () => {
 })
 afterAll(() => page.close())
 
-/** As far as a service looks at it here. */
+/** The fields of a request that these services look at. */
 interface Body {
   stream_options?: object
   thinking?: object
@@ -223,7 +223,7 @@ test.each(Object.entries(CASES))('%s', async (name, { type, question, refuse, se
     leftOut ? [{ type: 'left_out', ...leftOut }] : [],
   )
   expect(page.model.requests.at(-1)?.body).toMatchObject(sent)
-  // What it has learned holds for the model.
+  // What was refused is remembered for the model, so the next request is accepted at once.
   if (leftOut?.what !== 'pictures')
     await page.ask(type, { ...question, config: { model: name, ...question.config } })
   expect(page.model.requests.length - before).toBe(leftOut?.what === 'pictures' ? 2 : 3)

@@ -12,9 +12,12 @@ import { type Failure, isBadRequest } from './request-error.ts'
 import { countOf, type JsonObject, objectOf } from './wire-json.ts'
 
 export interface Refusals {
-  /** What the model is at work on. Some wishes hold for no longer. */
+  /** The id of the task on which the model works. Some refusals count only for that task. */
   question: string
-  /** What is to be left out, to stand in each message, or to be no more than that, by its name. */
+  /**
+   * What the service wants, by the name of a field, a tool or a rule: "out" leaves it out, "in" adds or obeys it, and a
+   * number is the most that the service takes.
+   */
   wishes: Map<string, 'out' | 'in' | number>
   /** Pictures and thoughts that are left out. */
   blocks: Set<ContentBlock>
@@ -49,18 +52,21 @@ interface RefusedRequest {
   failure: Failure
 }
 
-/** Whether something is different now. What its user has given and misses in the next request, he is told of. */
+/** Whether the next request will be different. An event tells the user what it leaves out of what he has given. */
 type Change = boolean | Extract<StreamEvent, { type: 'left_out' }>
 
-/** Pictures come late, since many a model has the word in its name. */
+/**
+ * What is tried after a refusal, in this order. Pictures come late: the refusal may only name a model that has "image" or
+ * "vision" in its name.
+ */
 const STEPS = [changeAnswers, leaveOutTools, lowerLimit, leaveOutField, leaveOutPictures, leaveOutOwn]
 
-/** Some local servers take it for a failure of their own that a model sees nothing, or wants other turns. */
+/** Some local servers answer with the status 500 when a model sees no pictures, or wants the turns otherwise. */
 const REFUSED = [400, 404, 413, 415, 422, 500]
 
 export function giveWay(refused: RefusedRequest, refusals: Refusals): Change {
   const { status = 0, message } = refused.failure
-  // The page of a proxy names nothing.
+  // An HTML page, such as that of a proxy, names nothing.
   if (!REFUSED.includes(status) || (status !== 413 && message.trimStart().startsWith('<'))) return false
   if (isByFilter(refused.failure)) return false
   for (const step of isBadRequest(refused.failure) ? STEPS : [changeAnswers, leaveOutPictures]) {
@@ -80,23 +86,31 @@ const listWishes = ({ wishes, blocks }: Refusals) => JSON.stringify([...wishes, 
  */
 const placeOf = (name: string, { message }: Failure): number =>
   message
-    // In JSON, the name at the beginning of a line would have a letter before it.
+    // In JSON, a line break ends in the letter "n", which would seem to be a part of the name behind it.
     .replaceAll('\\n', '  ')
     .search(new RegExp(`(?<![a-z\\d_])${name.split(/[_.]/).join('[^a-z]?')}s?(?![a-z\\d_])`, 'i'))
 
-/** A service does not know them, or it misses them where another model has answered: then each answer gets one. */
+/**
+ * Fields of answers that some services refuse, while others refuse answers of another model that lack them: then each answer
+ * gets one.
+ */
 const OF_ANSWERS = ['reasoning_details', 'thought_signature', 'extra_content', 'reasoning_content', 'phase']
 
-/** Nobody takes what another has sealed. */
+/** How refusals name sealed thoughts: no service takes those of another. */
 const SEALED = ['signature', 'encrypted_content']
-/** Something in these messages is meant, or does not go together with a field: the next question has others. */
+/**
+ * The refusal is about something in these messages, alone or together with a field. The next question has other messages.
+ */
 const IN_MESSAGES = /\bItem '|\b(messages|input)([.[]|\\?['"], ?)\d/
 
-/** The user and the model take turns, and calls have short names. */
+/** The user and the model must take turns, and calls get short ids. */
 export const STRICT_TURNS = 'strict turns'
-/** A model that knows only these reads its instructions in the first message. */
+/** The model knows only these two roles, and reads its instructions in the first message. */
 export const USER_AND_MODEL = 'user and model'
-/** As a key it stands in every message that a refusal repeats. */
+/**
+ * How refusals speak of roles. "role" as a key of JSON does not count, since it stands in every message that a refusal
+ * repeats.
+ */
 const OF_ROLES = /\broles?\b(?!\\?['"]:)|developer instruction/i
 
 function changeAnswers({ messages, failure }: RefusedRequest, { wishes, blocks }: Refusals): Change {
@@ -106,7 +120,7 @@ function changeAnswers({ messages, failure }: RefusedRequest, { wishes, blocks }
   else if (['role', 'tool_call_id'].some(isNamed) && !wishes.has(STRICT_TURNS)) wishes.set(STRICT_TURNS, 'in')
   else if (OF_ROLES.test(failure.message) && !wishes.has(USER_AND_MODEL)) wishes.set(USER_AND_MODEL, 'in')
   else {
-    // Some take no thoughts back at all.
+    // Some services take no thoughts back at all.
     const words = IN_MESSAGES.test(failure.message) ? [...SEALED, 'thinking', 'reasoning'] : SEALED
     return words.some(isNamed) && addAll(blocks, findThoughts(messages))
   }
@@ -122,9 +136,12 @@ function addAll(blocks: Set<ContentBlock>, added: ContentBlock[]): boolean {
   return blocks.size > before
 }
 
-/** Some name a tool by its place in the list, Google by that in a list within. */
+/**
+ * Some services name a tool by its place in the list. Google's has a second list within the first, and names the place in
+ * that.
+ */
 const PLACE = /function_declarations\[(\d+)|\btools[.[](\d+)\b(?!\]\.function_declarations)/g
-/** Of those who set a limit, hardly anybody takes fewer. */
+/** Hardly any service that has a limit takes fewer tools. */
 const MOST_TOOLS = 128
 
 function leaveOutTools({ tools, failure }: RefusedRequest, refusals: Refusals): Change {
@@ -145,9 +162,9 @@ export const offeredTools = (tools: ToolDefinition[], { wishes }: Refusals): Too
   tools.filter(({ name }) => !wishes.has(name)).slice(0, countOf(wishes.get('tools')) || undefined)
 
 const LIMIT = 'max_tokens'
-/** In tokens: every model writes as much in one answer. */
+/** In tokens: every model can write as much in one answer. */
 const SMALLEST_LIMIT = 4096
-/** What the conversation takes up, and what there is for it and the answer together. */
+/** How refusals name the room that the conversation takes up, and the room for it and the answer together. */
 const ROOMS = [
   /(?<filled>\d+) \+ \d+ > (?<room>\d+)/,
   /context length is (?<room>\d+).*?(?<filled>\d+) (in the messages|input tokens)/s,
@@ -169,15 +186,17 @@ function lowerLimit({ config, body, failure }: RefusedRequest, { question, wishe
 export const limitAnswer = (asked: number, { question, wishes }: Refusals): number =>
   Math.min(asked, ...[LIMIT, `${question} ${LIMIT}`].map((name) => countOf(wishes.get(name)) || Infinity))
 
-/** Without these there is no question, or its answer would not be what was asked for. */
+/** These are never left out: there would be no question, or its answer would not be what was asked for. */
 const ESSENTIAL = ['model', 'messages', 'input', 'system', 'instructions', 'tools', 'stream']
-/** Who has no right to read summaries of the thoughts may still have the model think. */
+/**
+ * Left out without the rest of `reasoning`: whoever may not read summaries of the thoughts may still have the model think.
+ */
 const SUMMARY = 'reasoning.summary'
 
-/** Another value may be taken. */
+/** A refusal counts only for the field with this value, since the service may take another value. */
 const keyOf = (field: string, value: unknown) => `${field} ${JSON.stringify(value)}`
 
-/** The first that is named. */
+/** Leaves out the first field that the refusal names. */
 function leaveOutField({ config, body, failure }: RefusedRequest, { question, wishes }: Refusals): Change {
   if (placeOf(SUMMARY, failure) >= 0 && objectOf(body.reasoning).summary) {
     wishes.set(SUMMARY, 'out')
@@ -196,7 +215,7 @@ function leaveOutField({ config, body, failure }: RefusedRequest, { question, wi
   return isMissed ? { type: 'left_out', what: 'thinking' } : true
 }
 
-/** Some are refused by what they ask for. */
+/** Some refusals name the value in place of the field. */
 function findField(name: string, value: unknown, failure: Failure): number {
   const asked = name === 'include' ? 'encrypted_content' : countOf(value) > 255 ? String(value) : name
   return Math.max(placeOf(name, failure), placeOf(asked, failure))
@@ -216,12 +235,15 @@ export function withoutRefused(body: JsonObject, { question, wishes }: Refusals)
 const PICTURES = /image|vision|multi-?modal|图[片像]/i
 
 function leaveOutPictures({ messages, failure }: RefusedRequest, { blocks }: Refusals): Change {
-  // What is more than a service takes at once is mostly theirs.
+  // When a request is too large for a service, that is mostly due to its pictures.
   const isMeant = failure.status === 413 || PICTURES.test(failure.message)
   return isMeant && leaveOutEarlier(messages, blocks)
 }
 
-/** Half of them, so that the latest stay, and the next ones do not change again what the service has in its cache. */
+/**
+ * Leaves out the earlier half of the pictures at once, and not one with each new picture: each change costs what the service
+ * has in its cache.
+ */
 function leaveOutEarlier(messages: UnifiedMessage[], blocks: Refusals['blocks']): Change {
   const sent = findPictures(messages).filter((picture) => !blocks.has(picture))
   const left = sent.slice(0, Math.ceil(sent.length / 2))
@@ -230,7 +252,7 @@ function leaveOutEarlier(messages: UnifiedMessage[], blocks: Refusals['blocks'])
   return left.some((picture) => picture === latest) ? { type: 'left_out', what: 'pictures' } : left.length > 0
 }
 
-/** For a conversation that is still too long. */
+/** Leaves out earlier pictures of a conversation that is still too long. */
 export function makeRoomOfPictures(messages: UnifiedMessage[], config: ProviderConfig): Change {
   const refusals = recallRefusals(config, messages)
   const change = leaveOutEarlier(messages, refusals.blocks)
@@ -242,7 +264,7 @@ export function makeRoomOfPictures(messages: UnifiedMessage[], config: ProviderC
 const OWN = ['store', 'include']
 
 function leaveOutOwn({ config, body, failure }: RefusedRequest, { wishes }: Refusals): Change {
-  // Without "store", who knows it would keep a copy of the conversation.
+  // A service that knows "store" would keep a copy of the conversation without it.
   const isKnown = servesOpenAIModels(config.baseUrl || OPENAI.address)
   if (isKnown || findFailureKind(failure) !== 'requestRefused') return false
   const fields = OWN.filter((name) => name in body)

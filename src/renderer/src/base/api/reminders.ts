@@ -7,7 +7,7 @@ import type { ContentBlock, ReminderBlock, UnifiedMessage } from './messages.ts'
 export const reminderOf = ({ content }: Pick<UnifiedMessage, 'content'>): ReminderBlock | undefined =>
   typeof content === 'string' ? undefined : content.find((block) => block.type === 'reminder')
 
-/** In place of what the message has of that. */
+/** Changes the given fields of the message's reminder, or gives it one. */
 export function remind(
   message: UnifiedMessage,
   reminder: Partial<Omit<ReminderBlock, 'type'>>,

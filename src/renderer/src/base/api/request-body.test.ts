@@ -28,9 +28,9 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       [begun, ...first],
       [begun, ...first, ...second],
       [begun, ...first, ...second],
-      // Too long to be sent at once, and cut within letters of two halves.
+      // Too long for one piece, and a cut may fall within an emoji.
       [begun, ...first, ...second, modelSays('x🙂'.repeat(150_000)), userSays('And now?')],
-      // Compressed.
+      // The conversation was summed up.
       [userSays('Grüße, in short'), ...second],
       [userSays('Another one')],
     ]
@@ -46,7 +46,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     const run = createProvider(config)
     for (const messages of conversations) {
       await ask(run, messages)
-      // Another run builds on what this one has left with the host.
+      // The body of another run builds on the one that this run has left with the host.
       await ask(createProvider(config), messages)
     }
   },
@@ -67,7 +67,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     const sent = JSON.stringify(page.model.requests.at(-1)?.body)
     expect(sent).toContain('"\ufffd 🙂"')
     expect(sent).toContain('"cut 🙂\ufffd"')
-    // A text within a text in two of the formats.
+    // Two of the formats send the input of a call as JSON within the JSON, with more backslashes.
     expect(sent.replaceAll('\\', '')).toContain('{"path":"\ufffd","text":"ud83d 🙂"}')
   },
 )

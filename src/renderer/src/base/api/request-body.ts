@@ -11,9 +11,9 @@ import { writeJson } from './write-json.ts'
 
 export interface RequestBody {
   value: JsonObject
-  /** What the host needs of it, in pieces of which none holds up the page. The last one completes it. */
+  /** What the host still needs of the body, in pieces of which none holds up the page. The last one completes it. */
   write(requestId: string): Iterable<BodyPiece>
-  /** The host has it whole, and the next one can build on it. */
+  /** Called when the host has the whole body, so that the next one can build on it. */
   arrived(): void
 }
 
@@ -39,10 +39,10 @@ interface Sent {
 
 const encoder = new TextEncoder()
 
-/** Longer texts at once would be felt, above all in the window's own copying of them. */
+/** Sending a longer text at once would hold up the window noticeably, above all while the browser copies it. */
 const LONGEST_PIECE = 200_000
 
-/** Each with the last body of its run, until another one builds on it: the host keeps none for two. */
+/** A run with its last body, until another body builds on that: the host lets only one do so. */
 interface Run {
   known?: Sent
 }
@@ -54,7 +54,7 @@ export function createBodyWriter(): (value: JsonObject) => RequestBody {
   let hasWritten = false
   return (value) => {
     let sent: Sent | undefined
-    // Without tools the first answer is also the last.
+    // A request without tools gets the only answer of its run, so none follows it.
     const isFollowed = value.tools !== undefined
     return {
       value,
@@ -121,7 +121,7 @@ function countSame(old: WrittenPart[], parts: Part[]): number {
   return other < 0 ? parts.length : other
 }
 
-/** Most texts in it are the very same ones, so this looks at few letters. */
+/** Mostly compares texts that are the very same in memory, so it looks at few letters. */
 function isSame(one: unknown, other: unknown): boolean {
   if (one === other) return true
   if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return false

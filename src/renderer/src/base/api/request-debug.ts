@@ -9,7 +9,7 @@ export function describeRequest({ url, method, headers, body }: ModelRequest): R
     method,
     headers: maskHeaders(headers),
     content: body.value,
-    // Written only for who reads it.
+    // The JSON text is written only when somebody reads it.
     get body() {
       return JSON.stringify(body.value)
     },
@@ -25,7 +25,7 @@ export function maskHeaders(headers: Record<string, string>): Record<string, str
 
 const mask = (value: string) => (value.length > 8 ? `${value.slice(0, 4)}****${value.slice(-4)}` : '****')
 
-/** One for the whole application: a request's body can hold megabytes of pictures. */
+/** Only one request is kept in the whole application, since its body can hold megabytes of pictures. */
 let last: { messageId: string; info: RequestDebugInfo } | undefined
 
 export function setLastDebugInfo(messageId: string, info: RequestDebugInfo): void {

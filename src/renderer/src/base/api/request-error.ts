@@ -3,11 +3,14 @@ import type { ExchangeWords } from '#shared/services/api-proxy.ts'
 /** A request that did not bring what it was made for. */
 export class RequestError extends Error {
   override readonly name: string = 'RequestError'
-  /** Who has one was answered, and the message is the service's own. Without it, the message tells what happened on the way. */
+  /**
+   * With a status, the server has answered, and the message is the service's own. Without it, the message tells what
+   * happened on the way.
+   */
   readonly status: number | undefined
-  /** What a busy service has asked for. */
+  /** How long a busy service wants to be left alone. */
   readonly retryAfterMs: number | undefined
-  /** What has happened on the way. */
+  /** Why the request or its answer did not get through. */
   readonly words: ExchangeWords | undefined
   constructor(message: string, status?: number, retryAfterMs?: number, words?: ExchangeWords) {
     super(message)
@@ -17,17 +20,17 @@ export class RequestError extends Error {
   }
 }
 
-/** Of a server that has not answered. */
+/** The error for a server that has not answered. */
 export const unanswered = ({ error, words }: { error: string; words: ExchangeWords }) =>
   new RequestError(error, undefined, undefined, words)
 
-/** What there is to know of one, wherever it was noticed. */
+/** What is known of a failed request, wherever that was noticed. */
 export interface Failure {
   message: string
   status?: number | undefined
   retryAfterMs?: number | undefined
   words?: ExchangeWords | undefined
-  /** Of one that came within an answer: what its service calls it. */
+  /** What the service calls a failure that came within an answer. */
   errorType?: string
 }
 

@@ -134,7 +134,7 @@ test("OpenAI's own servers get their models' requests as they want them", async 
     ]),
     userSays([{ type: 'tool_result', toolUseId: id, content: [picture] }]),
   ]
-  // The user part makes the address begin like theirs.
+  // `api.openai.com` is only the user name in this address: it begins like OpenAI's, yet leads to the scripted server.
   const baseUrl = `${page.model.address.replace('//', '//api.openai.com@')}/v1`
   const config = { baseUrl, model: 'gpt-5-mini', temperature: 0.5, maxTokens: 9 }
   const { messages: sent, ...body } = (await receive('openai-chat', config, { messages })).body
@@ -290,7 +290,7 @@ test.each(['anthropic', 'openai-chat', 'openai-responses'] as const)(
       modelSays([{ type: 'thinking', thinking: 'cut off' }]),
       userSays('Go on'),
     ]
-    // Refused, the question would fail with "HTTP 400" and the server's reason.
+    // If the server refused the request, `ask` would fail with "HTTP 400" and the reason.
     const events = await page.ask(type, { messages, config: { model: 'claude-test', thinkingEnabled: true } })
     expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
   },

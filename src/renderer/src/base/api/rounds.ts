@@ -1,6 +1,6 @@
 /**
- * A stored turn holds all that the agent said and called in one message, and the results in those behind it. The model
- * knows it as the rounds that it was. Whoever sends a conversation or sums it up goes by these.
+ * A stored turn holds all that the agent said and called in one message, and the results in those behind it. For requests
+ * and summaries it is parted into rounds again, as the model knows it.
  */
 import type { ContentBlock, UnifiedMessage } from './messages.ts'
 import { pairToolCalls } from './tool-call-pairs.ts'
@@ -35,7 +35,8 @@ export function partIntoRounds(messages: UnifiedMessage[], callsPerMessage = Inf
       }
     }
 
-    // What follows the last call answers its results, unless the turn still goes on behind them.
+    // A text behind the last call is the answer to its results if the user speaks next. Otherwise the turn goes on behind
+    // the results, and the text was said with the call.
     const last = rounds.at(-1)
     if (last && messages[last.answeredAt + 1]?.role !== 'user') last.said.push(...said.splice(0))
     return [

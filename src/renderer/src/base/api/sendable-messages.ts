@@ -21,7 +21,7 @@ import { splitSubAgentHeader } from './sub-agent-header.ts'
 import { pairToolCalls } from './tool-call-pairs.ts'
 
 export interface WireRules {
-  /** Who gets them. Without it they go out as any server takes them. */
+  /** The service and the model that get the messages. Without it they go out as any server takes them. */
   to?: Pick<ProviderConfig, 'providerId' | 'model'>
   refusals?: Refusals
   /** Whether this server takes the block back. */
@@ -70,7 +70,7 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
 
 const NONE: Refusals = { question: '', wishes: new Map(), blocks: new Set() }
 
-/** What comes with a call. */
+/** Fields that services attach to their calls. Once one of them is refused, none is sent. */
 const ATTACHED = ['reasoning_details', 'thought_signature', 'extra_content']
 
 const NO_QUESTION = '[You begin]'
@@ -107,7 +107,7 @@ function withSendableContent(
   { blocks: refused, wishes }: Refusals,
 ): UnifiedMessage {
   if (typeof message.content === 'string') return message
-  // Without a sender it is an answer of this run, or an old one.
+  // An answer that does not name its service is one of this run, or an old one.
   const isFromService = !message.providerId || message.providerId === to?.providerId
   const isFromModel = isFromService && (!message.modelId || message.modelId === to?.model)
   const takesAttached = isFromModel && !ATTACHED.some((name) => wishes.get(name) === 'out')
@@ -142,7 +142,7 @@ function withSendableContent(
   return { ...message, content: content.slice(0, end) }
 }
 
-/** Nothing at all would count as none. */
+/** An empty text would count as no thought. */
 const NO_THOUGHT: ThinkingBlock = { type: 'thinking', thinking: ' ' }
 
 function withThought(message: UnifiedMessage): UnifiedMessage {
@@ -152,7 +152,7 @@ function withThought(message: UnifiedMessage): UnifiedMessage {
   return { ...message, content: [NO_THOUGHT, ...said] }
 }
 
-/** What came with a thought or a call means nothing to anybody else, or is refused. */
+/** Signatures and other fields that came with a thought or a call: other services refuse them, or cannot use them. */
 const withoutSeal = ({ thinking }: ThinkingBlock): ThinkingBlock => ({ type: 'thinking', thinking })
 const withoutAttached = ({ attached: _foreign, ...call }: ToolUseBlock): ToolUseBlock => call
 
@@ -164,7 +164,7 @@ function toSendableResult(
   const parts = content
     .map((part) => (part.type === 'image' ? toSendableImage(part, refused) : part))
     .filter((part) => part.type !== 'text' || part.text.trim())
-  // Some servers refuse a list without entries.
+  // Some servers refuse a result that is an empty list.
   return parts.length ? parts : ''
 }
 

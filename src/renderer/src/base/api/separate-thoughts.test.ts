@@ -36,12 +36,12 @@ test.each<[(string | StreamEvent)[], string]>([
   // A closing tag alone: the server had opened the thought itself.
   [['They greet. I should be short.\n</think>\n\nHello'], '(They greet. I should be short.\n)Hello'],
   [['So\n</think>\n\n', call], '(So\n)[call]'],
-  // Who writes about the tags loses nothing.
+  // An answer that is about the tags loses nothing.
   [['Put <think> before it,\n</think>\nbehind it.'], 'Put <think> before it,\n</think>\nbehind it.'],
   [['It ends with </think>.\nSo be it.'], 'It ends with </think>.\nSo be it.'],
   [['Write:\n```\na\n</think>\n```\n'], 'Write:\n```\na\n</think>\n```\n'],
   [['1 < 2', ' <', 'b>'], '1 < 2 <b>'],
-  // Beside its own way to tell thoughts, a server leaves the tag that has closed it.
+  // A server that sends thoughts in a field of their own may leave the closing tag in the answer.
   [[thought, '\n</think>\nHello'], '(Hm)Hello'],
   [['I look.', call, '<think>'], 'I look.[call]<think>'],
 ])('%j is read as %s', async (pieces, shown) => {

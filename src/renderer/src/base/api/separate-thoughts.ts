@@ -1,7 +1,7 @@
 /**
- * What a model thinks is no part of what it says, however it comes. Some write it into the answer, between think tags. Behind
- * many a server on the user's own machine the thought has begun already, and only its end is told: then all that was said so
- * far is taken back, and told anew as a thought.
+ * What a model thinks is no part of what it says, however it comes. Some write it into the answer, between think tags. Many
+ * servers on the user's own machine leave out the opening tag: once the closing one comes, what was passed on as the answer
+ * is taken back, and passed on anew as a thought.
  */
 import type { APIProvider, StreamEvent } from './provider.ts'
 import { findLoneEnd, findThoughtEnd, OPENING, stripClosingTag } from './think-tags.ts'
@@ -27,7 +27,7 @@ export function separateThoughts(provider: APIProvider): APIProvider {
   }
 }
 
-/** Its beginning, where a text breaks off: the rest may come with the next piece. */
+/** The beginning of a tag at the end of a text: the rest may come with the next piece. */
 const PART_OF_TAG = /<[\s/]*(t(h(i(n(k\s*)?)?)?)?)?$/i
 const MAY_BE_TAG = /^\s*(<[\s/]*(t(h(i(n(k\s*)?)?)?)?)?)?$/i
 
@@ -39,7 +39,7 @@ function createThoughtReader(isExpected: boolean) {
   /** All that has come since the state began, and how much of it was handed on. */
   let text = ''
   let told = 0
-  /** Nothing but text has come so far, and no thought: that one was open from the start can still turn out. */
+  /** Only text has come so far, and no thought: it can still turn out that a thought was open from the start. */
   let isFirst = true
   let hasThought = false
   let begunInThought: boolean | undefined
@@ -97,11 +97,11 @@ function createThoughtReader(isExpected: boolean) {
 
   return {
     read,
-    /** Something else than text comes, or nothing more. */
+    /** Called before each event that is no text, such as a tool call or the end of the answer. */
     *pass({ type }: StreamEvent): Generator<StreamEvent> {
       if (type === 'request_debug' || type === 'left_out' || type === 'text_start') return
       if (state === 'thinking' && isFirst && text.trim()) {
-        // This time it has not thought.
+        // The model has not thought this time, so what was told as a thought is its answer.
         const said = text
         yield { type: 'begun_anew' }
         enter('saying')
@@ -111,7 +111,7 @@ function createThoughtReader(isExpected: boolean) {
       if (state !== 'beginning') yield* tell()
       if (type === 'message_end' && isFirst && text.trim()) begunInThought ??= false
       isFirst = false
-      // Beside a thought of its own kind a model may leave the tag that has closed it.
+      // When a thought came in a field of its own, its closing tag may still stand in the answer.
       if (type.startsWith('thinking')) hasThought = true
       enter(type.startsWith('thinking') ? 'beginning' : 'saying')
     },

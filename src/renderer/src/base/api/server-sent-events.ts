@@ -18,7 +18,7 @@ export function createEventReader() {
   let line = ''
   let name: string | undefined
   let data: string[] = []
-  /** Of what is kept until the event ends. */
+  /** How many characters are kept until the event ends. */
   let length = 0
 
   const endEvent = (): ServerSentEvent[] => {
@@ -33,7 +33,7 @@ export function createEventReader() {
     const text = line.endsWith('\r') ? line.slice(0, -1) : line
     line = ''
     if (!text) return endEvent()
-    // Not of the format, but how llama.cpp tells of a failure.
+    // llama.cpp reports a failure in an "error:" line, which the format does not have.
     const failure = text.match(/^error: ?(\{.*)/)?.[1]
     if (failure) data.push(`{"error":${failure}}`)
     const field = text.match(/^(event|data): ?/)
@@ -61,12 +61,12 @@ export function createEventReader() {
   }
 }
 
-/** Some servers keep the connection when all has been said. */
+/** How long to wait for more after the end of an answer: some servers keep the connection open. */
 export const AFTERWORD_MS = 1000
 
 /**
- * Ends with the events, or when none has come for as long as is asked for each time; without a number it waits on. What
- * happens to the connection once the answer is whole takes nothing from it, and asking again would be paid again.
+ * Passes the events on until they end, or until none has come for `longestSilence`; while that is undefined, it waits on.
+ * Once the answer is whole, a broken connection is no failure: asking again would be paid again.
  */
 export async function* untilSilent<Item>(
   events: AsyncIterable<Item>,

@@ -1,6 +1,6 @@
 /**
- * A service, or a gateway in front of it, may keep the line open with signs of life and never answer. Whoever sits in front of
- * it stops it then. Where nobody does, the request is hung up here.
+ * A service, or a gateway in front of it, may keep the line open with signs of life and never answer. A user in front of the
+ * window stops it then. Where nobody watches, the request is hung up here.
  */
 import type { APIProvider } from './provider.ts'
 import { RequestError } from './request-error.ts'

@@ -10,7 +10,7 @@ beforeAll(async () => {
 })
 afterAll(() => page.close())
 
-/** Straight through the client, since the wire formats leave out what they do not know. */
+/** Calls `ipcStreamRequest` itself, since the wire formats leave out what they do not know. */
 async function request(signal?: AbortSignal, onEvent?: (event: ServerSentEvent) => void) {
   const { ipcStreamRequest } = await import('./stream-request.ts')
   const events: ServerSentEvent[] = []
@@ -117,7 +117,7 @@ test('each piece arrives without the next one behind it', async () => {
     text: `piece ${index}.`,
     arrived: Promise.withResolvers<void>(),
   }))
-  // Whoever held one back would wait forever: the server sends nothing more until it is there.
+  // A piece that is held back would never arrive: the server sends the next one only once this one is there.
   page.model.setScript(pieces.flatMap(({ text, arrived }) => [{ text }, { until: arrived.promise }]))
   await request(undefined, ({ data }) => pieces.find(({ text }) => data.includes(text))?.arrived.resolve())
 })

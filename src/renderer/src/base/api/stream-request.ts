@@ -26,8 +26,8 @@ const isNoStream = (text: string) => /^\s*[<{]/.test(text)
 type Item = { text: string } | { end: true } | { failure: Failure }
 
 /**
- * An abort ends the stream as if the answer had ended there. A signal that was aborted before is not looked
- * at. Who stops pulling leaves the request to its own end, which for a finished answer comes at once.
+ * An abort ends the stream as if the answer had ended there. A signal that was aborted before is not looked at. When the
+ * caller stops reading, the request goes on to its own end, which for a finished answer comes at once.
  */
 export async function* ipcStreamRequest(
   request: ModelRequest,
@@ -63,7 +63,7 @@ export async function* ipcStreamRequest(
     if (piece.requestId === requestId) ipcClient.send('ApiProxy.startStream', { ...request, ...piece })
     else {
       ipcClient.send('ApiProxy.keepBody', piece)
-      // The window draws meanwhile.
+      // The window can draw between two pieces of the body.
       await nextTask()
       if (signal?.aborted) break
     }
@@ -91,7 +91,7 @@ export async function* ipcStreamRequest(
       }
     }
   } catch (error) {
-    // Else the host would go on.
+    // The host would go on receiving an endless answer if it were not told to stop.
     if (error instanceof EndlessAnswerError) abort()
     throw error
   } finally {

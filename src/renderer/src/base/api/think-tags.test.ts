@@ -11,7 +11,7 @@ test.each([
   ['<think>a<think>b</think>c', [think('ab'), text('c')], 'c'],
   ['<think></think><think>x</think>y', [think(''), think('x'), text('y')], 'y'],
   ['<think>still', [think('still', false)], ''],
-  // Who writes about the tags loses nothing.
+  // An answer that is about the tags loses nothing.
   ['Put <think> before it.', [text('Put <think> before it.')], 'Put <think> before it.'],
   ['a</think>b', [text('a</think>b')], 'a</think>b'],
   ['`<think>` opens it', [text('`<think>` opens it')], '`<think>` opens it'],

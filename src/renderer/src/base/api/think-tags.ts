@@ -36,7 +36,7 @@ export function stripThinkTags(text: string): string {
   return last?.type === 'text' ? last.content.trim() : ''
 }
 
-/** Of a thought: the tags that enclose it. */
+/** Takes the think tags out of a thought, but for those in code. */
 export function stripThinkTagMarkers(thought: string): string {
   let kept = ''
   let at = 0
@@ -47,7 +47,7 @@ export function stripThinkTagMarkers(thought: string): string {
   return kept + thought.slice(at)
 }
 
-/** Where the thought before it came by another way, its closing tag may still stand in the answer. */
+/** When the thought came in a field of its own, its closing tag may still stand in the answer. */
 export const stripClosingTag = (text: string): string => text.replace(CLOSING, '')
 
 const findTags = (thought: string) =>
@@ -57,7 +57,7 @@ const findTags = (thought: string) =>
 
 const CLOSING_TAG = /<\s*\/\s*think\s*>/i
 
-/** Most answers have none, and are not looked at again with each piece. */
+/** Most answers have no closing tag, and are not searched again with each piece. */
 const mayEnd = (text: string, piece: string) => /[>`\n]/.test(piece) && CLOSING_TAG.test(text)
 
 interface Place {
@@ -65,13 +65,13 @@ interface Place {
   end: number
 }
 
-/** The tag that ends a thought, of which the last piece has just come. */
+/** Finds the tag that ends a thought; `piece` is the latest part of its text. */
 export const findThoughtEnd = (thought: string, piece: string): Place | undefined =>
   mayEnd(thought, piece)
     ? findTags(thought).find(({ isClosing, start, end }) => isClosing && !mayBeCode(thought, start, end))
     : undefined
 
-/** Of a thought that no tag has opened: one that stands on a line of its own, and is no code. */
+/** The end of a thought that no tag has opened: a closing tag on a line of its own, and not in code. */
 export function findLoneEnd(text: string, piece: string): Place | undefined {
   if (!mayEnd(text, piece)) return undefined
   const [tag] = findTags(text)
@@ -80,7 +80,7 @@ export function findLoneEnd(text: string, piece: string): Place | undefined {
   return isAlone ? tag : undefined
 }
 
-/** The end of a fence or a quotation may still be to come. */
+/** Whether a tag may stand in code: the end of a fence or a quotation may still be to come. */
 function mayBeCode(text: string, start: number, end: number): boolean {
   const before = text.slice(0, start)
   const fences = before.match(/^ {0,3}(`{3,}|~{3,})/gm) ?? []

@@ -8,7 +8,7 @@ export function effortFor(config: ThinkingConfig | undefined, chosen: string): s
   return config?.defaultReasoningEffort ?? levels[0] ?? chosen
 }
 
-/** Switches thinking on or off in a request, as its model wants it said. Answers nothing when it is off. */
+/** Switches thinking on or off in a request, with the fields that its model has for that. Undefined when it is off. */
 export function applyThinking(
   body: JsonObject,
   { thinkingEnabled, thinkingConfig }: ProviderConfig,

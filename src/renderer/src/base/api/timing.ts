@@ -7,7 +7,7 @@ export interface RequestClock {
   read(outputTokens: number): RequestTiming
 }
 
-/** Goes on evenly when the machine's clock is set. */
+/** `performance.now()` goes on evenly when the machine's clock is set. */
 const now = () => Math.round(performance.now())
 
 export function startClock(): RequestClock {

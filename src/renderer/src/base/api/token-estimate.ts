@@ -1,14 +1,14 @@
 import { createPause } from '../pause.ts'
 
 const SPECIAL_TOKENS = {
-  // Spelled out in a text, they count as one token each; what other encodings have besides is plain text.
+  // These two count as one token each where a text spells them out. The special tokens of other encodings are plain text.
   allowedSpecial: new Set(['<|endoftext|>', '<|endofprompt|>']),
   disallowedSpecial: new Set<string>(),
 }
 
 /**
- * The number of a text's tokens in the o200k_base encoding, for display before anything is sent. Once nobody wants to
- * know any more, it stops somewhere.
+ * The number of a text's tokens in the o200k_base encoding, for display before anything is sent. After an abort, it is only
+ * a part of them.
  */
 export async function estimateTokens(text: string, signal?: AbortSignal): Promise<number> {
   if (!text) return 0

@@ -1,4 +1,4 @@
-/** Counts beside the page, which would stand still for a tenth of a second while the vocabulary loads. */
+/** Counts tokens beside the page, which would stand still for a tenth of a second while the vocabulary loads. */
 import type { WorkerAnswer, WorkerRequest } from '../watched-worker.ts'
 import { estimateTokens } from './token-estimate.ts'
 
@@ -16,7 +16,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<string>>
     const answer = await estimateTokens(data.request, abort.signal)
     postMessage({ id, answer, isLast: true } satisfies WorkerAnswer<number>)
   } catch (error) {
-    // The vocabulary comes from the application, which may have gone. The window says so by itself.
+    // Only logged: the vocabulary is loaded from the application, and when that has gone, the window itself says so.
     console.warn('[Tokens] A text could not be counted:', error)
     postMessage({ id, isLast: true } satisfies WorkerAnswer<number>)
   } finally {

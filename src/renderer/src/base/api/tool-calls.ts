@@ -17,7 +17,7 @@ interface CallPart {
 }
 
 interface OpenCall {
-  /** Its own one in the events; empty until it is told of. */
+  /** The call's id in the events; empty until the first of them. */
   id: string
   serverId: string
   name: string
@@ -54,7 +54,7 @@ export function createCallReader() {
   return {
     isOpen: (key: unknown) => open.has(key),
 
-    /** Whether the call that the server names so has been told of. */
+    /** Whether a call to which the server gave this id has been passed on already. */
     knows: (id: unknown) => ids.has(textOf(id) ?? ''),
 
     *add(key: unknown, { id, name, piece, wholeInput, attached }: CallPart): Generator<StreamEvent> {
@@ -63,7 +63,7 @@ export function createCallReader() {
       open.set(key, call)
       call.serverId ||= textOf(id) ?? ''
       call.name ||= textOf(name) ?? ''
-      // Some gateways begin with the empty input that Claude's calls have at first.
+      // Some gateways first send `{}`, the empty input with which Claude's calls begin, and then the real input.
       if (call.input === '{}' && added.startsWith('{')) call.input = ''
       call.input += added
       call.attached = attached ?? call.attached
@@ -75,7 +75,7 @@ export function createCallReader() {
     /** Whether another call begins here under the same key: some servers number all calls of an answer alike. */
     isAnother(key: unknown, { id, name }: CallPart): boolean {
       const call = open.get(key)
-      // Others give a call a new id with every piece, but its name only once.
+      // Other servers give a call a new id with every piece, but its name only once.
       if (!call || !name) return false
       return id && call.serverId ? id !== call.serverId : parseObject(call.input) !== undefined
     },

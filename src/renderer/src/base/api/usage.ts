@@ -10,8 +10,8 @@ export interface ModelPrices {
 }
 
 /**
- * The usage of a stored answer as `calculateCost` takes it. Of several requests the context is that of the last one, and
- * the others would cost nothing. It also holds what went into the cache, which has a price of its own.
+ * The usage of a stored answer as `calculateCost` takes it. After several requests, `contextTokens` is that of the last one,
+ * and the others would cost nothing. It also holds what went into the cache, which has a price of its own.
  */
 export function usageToPay({ contextTokens, ...usage }: TokenUsage): TokenUsage {
   const isOneRequest = contextTokens !== undefined && (usage.requestTimings?.length ?? 1) <= 1

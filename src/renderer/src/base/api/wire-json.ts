@@ -17,7 +17,7 @@ export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? val
 export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 export const countOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 
-/** Of a text that may come in parts. */
+/** Joins a text that may come in parts. */
 export const joinTexts = (value: unknown): string =>
   textOf(value) ??
   listOf(value)
@@ -25,8 +25,8 @@ export const joinTexts = (value: unknown): string =>
     .join('')
 
 /**
- * Of a failure that comes within an answer. Only this is looked at: beside it stands all that was asked, with words such as
- * "timeout" of its own.
+ * Reads a failure that comes within an answer. Only the failure itself is looked at: beside it may stand all that was asked,
+ * with words such as "timeout" of its own.
  */
 export function readError(given: unknown): ProviderFailure {
   const { type, code, message } = objectOf(given)

@@ -31,7 +31,7 @@ ipcClient.onStatus((status) => {
 export interface BackgroundWriter {
   /** Answers once the host has answered. A request that failed is then taken care of, and the user is told. */
   write(id: string, request: Request): Promise<void>
-  /** A deletion may be repeated as it is, as long as the record has not come back. */
+  /** A deletion that failed is repeated as it is, unless the record exists again. */
   remove(id: string, request: Request): void
   /** The records that the database could not take yet. */
   getBehind(): string[]

@@ -15,12 +15,12 @@ export function joinFsPath(base: string, ...segments: string[]): string {
     .map((segment) => segment.replace(/^[\\/]+|[\\/]+$/g, ''))
     .filter(Boolean)
     .join(separator)
-  // Of the root folder nothing is left but its separator.
+  // The root folder has lost its only separator above, and gets it back.
   if (!folder) return base ? `/${rest}` : rest
   return rest ? folder + separator + rest : folder
 }
 
-/** As one writes it from the folder, if it lies below that. */
+/** The path relative to the folder, if it lies below that. */
 export function pathFrom(folder: string | undefined, path: string): string {
   const root = folder?.replace(/[\\/]+$/, '')
   const isBelow = root !== undefined && path.startsWith(root) && /^[\\/]./.test(path.slice(root.length))

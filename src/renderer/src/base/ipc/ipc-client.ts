@@ -6,17 +6,17 @@ const channel = createChannelClient({
   open: () => new WebSocket(`ws://${location.host}`),
   getKey: () => takeWindowKey(location, sessionStorage),
   getWindow: () => takeWindowName(sessionStorage),
-  // Whatever is saved when a page closes is saved now as well: the other window reads it next.
+  // Another window takes over and reads what is stored, so this one saves all that it would save on closing.
   onReplaced: () => void dispatchEvent(new Event('pagehide')),
 })
 
-/** So much may be lost when the page ends without notice. */
+/** What is held may be lost when the page ends without notice, so it is held no longer than this. */
 const LONGEST_HOLD_MS = 5
 let held: (() => void)[] = []
 
 /**
- * Has the requests made by `send` wait for the next one, or a moment when there is none. An agent's round ends with several
- * changes to store, and its next request to the model, a message without an answer, goes to the host ahead of them.
+ * Holds the requests that `send` makes until the next `invoke`, or for a moment when there is none. An agent's round ends
+ * with several changes to store, and its next request to the model, which needs no `invoke`, goes to the host ahead of them.
  */
 export function holdRequests(send: () => void): void {
   if (!held.length) setTimeout(sendHeldRequests, LONGEST_HOLD_MS)

@@ -31,7 +31,8 @@ function createFileStorage(
     async getItem(key) {
       const read = () => ipcClient.invoke(`${service}.get`, key)
       try {
-        // Once more after a broken connection: taken for empty, the file would lose the store to its next change.
+        // Reads once more after a broken connection. If a store were taken for empty, its next change would overwrite what
+        // the file holds.
         const value = await read().catch(read)
         if (value === undefined || value === null) return null
         return typeof value === 'string' ? value : JSON.stringify(value)
@@ -49,8 +50,8 @@ const LONGEST_DELAY_MS = 500
 const HISTORY_LIMIT = 2_000_000
 
 /**
- * For the stores that follow the agents, many times a second: writes the file only when a field that is kept has
- * changed, and at most twice a second. What changes before the file is read gives way to the file.
+ * For stores that change many times a second while agents work: writes the file only when a field that is kept has changed,
+ * and at most twice a second. What changes before the file is read is replaced by what the file holds.
  */
 export function createCalmStorage<Kept extends object>(
   toFile: (kept: Kept) => Kept = (kept) => kept,

@@ -1,7 +1,7 @@
 import type { Failed, OrFailed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 
-/** A connection that breaks is one more reason why something cannot be had. */
+/** Makes a failed answer of what was thrown, such as a connection that broke. */
 export function asFailed(error: unknown): Failed {
   const { code, words } = Object(error)
   return { error: errorMessage(error), ...(typeof code === 'string' && { code }), ...(words && { words }) }
@@ -15,13 +15,13 @@ export async function orFailed<Answer>(request: () => Promise<Answer>): Promise<
   }
 }
 
-/** For whoever cannot go on without the answer. */
+/** Throws a failed answer, for callers that cannot go on without the result. */
 export function orThrow<Answer>(answer: OrFailed<Answer>): Answer {
   if (answer.error !== undefined) throw toError(answer as Failed)
   return answer as Answer
 }
 
-/** Whoever catches it still finds the code and the reason. */
+/** An error that still has the failure's code and reason. */
 export const toError = ({ error, code, words }: Failed): Error =>
   Object.assign(new Error(error), code && { code }, words && { words })
 

@@ -26,7 +26,7 @@ export function sessionCommands({
   const server: OnServer | undefined = sshConnectionId
     ? { connectionId: sshConnectionId, address: serverAddress }
     : undefined
-  // As the services of other machines have them as well.
+  // The services of this machine and of servers name these operations alike.
   const nameOf = <Name extends string>(name: Name) =>
     (server ? `SshService.${name}` : `ShellService.${name}`) as `ShellService.${Name}`
   return {

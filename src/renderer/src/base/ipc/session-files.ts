@@ -6,7 +6,7 @@ import { ipcClient } from './ipc-client.ts'
 /** Where a session works: on the server of a saved connection, or else on this machine. */
 export interface SessionPlace {
   sshConnectionId?: string | undefined
-  /** For work that belongs where it began, though its connection may be edited meanwhile. */
+  /** The server's address when the work began: the work belongs there, though the connection may be edited meanwhile. */
   serverAddress?: string | undefined
   ipc?: ChannelClient
 }
@@ -27,7 +27,7 @@ export function sessionFiles({
   serverAddress,
   ipc = ipcClient,
 }: SessionPlace): SessionFiles {
-  // The compiler does not see that the two contracts agree while the verb is open.
+  // `FileOperations` and the services have the same types, but the compiler cannot tell that while `verb` may be any.
   const invoke = ipc.invoke as (name: string, args: unknown, signal?: AbortSignal) => Promise<never>
   if (!sshConnectionId) return (verb, args, signal) => invoke(`FsService.${verb}`, args, signal)
   const server: OnServer = { connectionId: sshConnectionId, address: serverAddress }
@@ -50,7 +50,9 @@ type ChangeListener = (sshConnectionId: string, path: string) => void
 
 const listeners = new Set<ChangeListener>()
 
-/** Nobody watches the files of a server. Of what agents and user change there through this page, it tells itself. */
+/**
+ * Servers do not report changes of their files. So the page itself tells what agents and the user change there through it.
+ */
 export function onServerFileChanged(listener: ChangeListener): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)

@@ -1,20 +1,17 @@
 /** What `writeFile` is given in place of a whole text: what has changed in it, and which text it replaces. */
 import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
 
-/**
- * What has to be written to make one text of a file into another. Only what differs: a file of 10 MB would hold up the
- * page for a second.
- */
+/** Describes only what differs between two texts of a file: writing 10 MB whole would hold up the page for a second. */
 export async function describeChange(before: string, after: string) {
   const keeps = findSameEnds(before, after)
   const content = after.slice(keeps.start, after.length - keeps.end)
   return { replaces: await hashText(before), keeps, content }
 }
 
-/** In the form in which a write names the text that it replaces. */
+/** The hash by which `writeFile` knows the text that it replaces. */
 export async function hashText(text: string): Promise<string> {
   const encoder = new TextEncoder()
-  // One room for all pieces: new memory for a long text would hold up the page.
+  // One buffer for all pieces: new memory for a long text would hold up the page.
   const room = new Uint8Array(Math.min(text.length, HASHED_LENGTH + 1) * 3)
   let hashes = ''
   for (const piece of cutIntoPieces(text, HASHED_LENGTH)) {

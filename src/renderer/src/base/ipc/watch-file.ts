@@ -1,13 +1,19 @@
 import { ipcClient } from './ipc-client.ts'
 import { orFailed } from './or-failed.ts'
 
-/** Reads a file and says whether it could. After a connection that broke nobody knows whether it has changed meanwhile. */
+/**
+ * Reads a file and says whether it could. `hasChanged` is undefined after the connection broke, since the file may have
+ * changed meanwhile.
+ */
 export type ReadFile = (hasChanged: boolean | undefined) => Promise<boolean>
 
-/** Some programs remove a file before they write it anew, and one that is gone cannot be watched. */
+/**
+ * A file that could not be read is tried again after this time: some programs remove a file before they write it anew, and
+ * one that is gone cannot be watched.
+ */
 const LOOK_AGAIN_MS = 2000
 
-/** How many need a path. The host watches each once, and the first who no longer needs it would end that for all. */
+/** How many users each path has. The host watches a path only once, so the watch may end only with the last of them. */
 const watching = new Map<string, number>()
 
 /** Reads a file of this machine now and after each change on disk, until the answered function is called. */
@@ -16,7 +22,7 @@ export function watchFile(path: string, read: ReadFile): () => void {
   let isOver = false
   const look = async (hasChanged: boolean | undefined) => {
     clearTimeout(timer)
-    // Watched first, so that no change falls between the two.
+    // Watched before it is read, so that no change falls between the two.
     await orFailed(() => ipcClient.invoke('FsService.watchFile', { path }))
     if (isOver || (await read(hasChanged)) || isOver) return
     timer = setTimeout(look, LOOK_AGAIN_MS, true)
@@ -24,7 +30,7 @@ export function watchFile(path: string, read: ReadFile): () => void {
   const stopListening = ipcClient.on('FsService.fileChanged', (changed) => {
     if (changed.path === path) void look(true)
   })
-  // A connection that breaks takes the host's watch with it. What is asked now waits for the next one.
+  // When the connection breaks, the host stops watching. A request that is made now waits until the page is connected again.
   const stopFollowing = ipcClient.onStatus((status) => {
     if (status === 'connecting') void look(undefined)
   })

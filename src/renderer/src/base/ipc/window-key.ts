@@ -22,8 +22,8 @@ export function takeWindowKey(
 let name = ''
 
 /**
- * A window that is loaded again is the same one to the host. The name lies in the tab's storage only in between: whoever
- * duplicates a tab copies that as well.
+ * A window keeps its name when it is loaded again, so that the host takes it for the same one. The name lies in the tab's
+ * storage only during the reload, since duplicating a tab copies that storage.
  */
 export function takeWindowName(storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>): string {
   if (!name) {

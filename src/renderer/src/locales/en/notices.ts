@@ -43,7 +43,7 @@ export const enNotices = {
     unavailable: 'SSH connection unavailable',
     noFolder: 'SSH working directory unavailable',
   },
-  /** Whose word a notice is. */
+  /** Stands over a notice that an agent has written. */
   byAgent: 'An agent',
   agentFinished: 'The agent has finished its work',
   agentWaits: 'The agent in “{{title}}” waits for your answer',

@@ -20,7 +20,7 @@ export const enUpdates = {
   stillWorking: 'A restart would end or lose: {{work}}.',
   restartsWhenDone: 'Restarts with version {{version}} when everything is done',
   waitsFor: 'Still waiting for: {{work}}.',
-  /** What would be cut off, or lost. */
+  /** Work that an update waits for, since it would be interrupted or lost. */
   work: {
     agent: 'an agent at work',
     job: 'a scheduled job',

@@ -5,7 +5,7 @@ import type { ApprovalNeed, ToolCallState } from './tool-calls.ts'
 interface Situation extends Partial<Pick<SessionToolCalls, 'approvedToolNames'>> {
   /** The user has switched the questions off. */
   autoApprove: boolean
-  /** Strangers' words stand in the conversation: what the agent wants may be what they want. */
+  /** The conversation holds what strangers have written in a chat, so the agent may be doing what they want. */
   holdsChat?: boolean
   /** A message of the user waits, which may take back what he has allowed before. */
   hasWritten?: boolean

@@ -3,7 +3,8 @@
 const waiting = new Map<string, (isAllowed: boolean) => void>()
 
 export function waitForAnswer(sessionId: string, toolCallId: string): Promise<boolean> {
-  // Some providers count their ids anew: whoever waited under this one is no longer on screen.
+  // Some providers count the ids of their calls anew: an earlier call that still waits under this id is no longer on screen,
+  // and is refused.
   answer(sessionId, toolCallId, false)
   return new Promise((resolve) => waiting.set(`${sessionId} ${toolCallId}`, resolve))
 }

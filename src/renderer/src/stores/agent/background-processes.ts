@@ -11,9 +11,9 @@ export interface BackgroundProcess extends ProcessMetadata {
   cwd?: string
   /** The file with all that it has printed. */
   log?: string
-  /** As the host tells it: "stopped" when somebody ended it, which has no exit code. */
+  /** "stopped" when somebody ended the process, which then has no exit code. */
   status: 'running' | 'exited' | 'stopped'
-  /** And not by the agent that has started it. */
+  /** Ended by the user, and not by the agent that started it. */
   isStoppedByUser?: boolean
   output: string
   /** The first local port found in the output. */
@@ -25,7 +25,7 @@ export interface BackgroundProcess extends ProcessMetadata {
 
 export type BackgroundProcesses = Record<string, BackgroundProcess>
 
-/** What agents have left running for a session, or without one, for all of them; the newest first. */
+/** The commands that agents have left running for this session, or for all sessions when none is given; the newest first. */
 export const findRunningCommands = (
   processes: BackgroundProcesses,
   sessionId: string | null,
@@ -35,10 +35,16 @@ export const findRunningCommands = (
     .filter((command) => !sessionId || command.sessionId === sessionId)
     .sort((one, other) => other.createdAt - one.createdAt)
 
-/** The list changes many times a second, and a long conversation has hundreds of calls. */
+/**
+ * The processes of each list by their tool calls, sorted out once: the list changes many times a second, and hundreds of
+ * calls of a long conversation look themselves up in it.
+ */
 const byCall = new WeakMap<BackgroundProcesses, Map<string | undefined, BackgroundProcess>>()
 
-/** What a call has left running. Its id alone would not do: each start of the application counts them anew. */
+/**
+ * The process that a tool call has started. The process id in the call's result would not do, since each start of the
+ * application counts these anew.
+ */
 export function findProcessOfCall(
   processes: BackgroundProcesses,
   toolUseId: string,
@@ -72,7 +78,7 @@ export function appendOutput(process: BackgroundProcess, text: string): Backgrou
   return { ...process, output: keepLatest(process.output + text, OUTPUT_LIMIT) }
 }
 
-/** An entry of the host's list, over what is already known of it. */
+/** Lays an entry of the host's list over what is already known of the process. */
 export function fromListed(
   known: BackgroundProcess | undefined,
   { id, running, metadata, ...listed }: ManagedProcess,

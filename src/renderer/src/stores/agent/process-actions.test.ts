@@ -74,7 +74,7 @@ test('deleting a session ends its processes and no others', async () => {
     const running = await invoke('ProcessManager.listProcesses')
     expect(running.map(({ id }) => id)).toEqual([other.id])
   }, SOON)
-  // Its end is still reported, and must not bring it back.
+  // The host still reports the end of the dropped process, which must not bring it back.
   expect(processOf(mine.id)).toBeUndefined()
 })
 

@@ -22,7 +22,9 @@ export interface ProcessActions {
   sendBackgroundProcessInput(id: string, input: string, appendNewline?: boolean): Promise<void>
   /** Forgets the session's processes and ends them. */
   dropSessionProcesses(sessionId: string): void
-  /** Before that: answers what brings them back as ended by the user, so that he and the agent read it. */
+  /**
+   * To be called before `dropSessionProcesses`: answers the function that lists the processes again, as ended by the user.
+   */
   keepSessionProcesses(sessionId: string): () => void
 }
 
@@ -35,7 +37,7 @@ export function createProcessActions(
   change: (step: (processes: BackgroundProcesses) => BackgroundProcesses) => void,
 ): ProcessActions {
   let isTracking = false
-  /** What the host still reports of these must not bring them back. */
+  /** Processes of deleted sessions: what the host still reports of them must not bring them back. */
   const dropped = new Set<string>()
 
   const put = (id: string, step: (known: BackgroundProcess | undefined, now: number) => BackgroundProcess) =>
@@ -72,7 +74,7 @@ export function createProcessActions(
 
     async stopBackgroundProcess(id) {
       const failure = await failureOf(ipcClient.invoke('ProcessManager.killProcess', { id }))
-      // The host says by itself that it has ended.
+      // The host reports by itself that the process has ended.
       if (failure === undefined) return putKnown(id, (known) => ({ ...known, isStoppedByUser: true }))
       const isOver = failure.includes('Process not found')
       note(id, isOver ? '\n[Process already exited]\n' : `\n[Stop failed: ${failure}]\n`)

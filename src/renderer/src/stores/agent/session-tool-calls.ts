@@ -25,8 +25,8 @@ export interface OpenQuestion {
 }
 
 /**
- * The call that the user is asked about next. The conversation on screen comes first, but what goes on behind it must
- * not wait unseen.
+ * The call that the user is asked about next: one of the conversation on screen, else of any other, so that none waits
+ * unseen.
  */
 export function findOpenQuestion(state: ToolCallsOfSessions): Partial<OpenQuestion> {
   const { toolCallSessionId, sessionToolCallsCache } = state

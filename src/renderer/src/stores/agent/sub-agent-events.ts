@@ -1,7 +1,7 @@
 import type { TokenUsage } from '../../base/api/messages.ts'
 import type { ToolCallState } from './tool-calls.ts'
 
-/** All runs share one bus: who listens for one run takes only the events of its session. */
+/** The sub-agents of all runs report on one event bus, so whoever listens for one run picks the events of its session. */
 export type SubAgentEvent = SubAgentRun & SubAgentStep
 
 export interface SubAgentRun {
@@ -18,7 +18,7 @@ export type SubAgentStep =
   | { type: 'sub_agent_iteration'; iteration: number }
   | { type: 'sub_agent_tool_call'; toolCall: ToolCallState }
   | { type: 'sub_agent_text_delta'; text: string }
-  /** What it has written since the iteration began is written anew. */
+  /** The request failed and is sent again, so the text since the iteration began comes anew. */
   | { type: 'sub_agent_attempt_failed' }
   | { type: 'sub_agent_end'; result: SubAgentResult }
 

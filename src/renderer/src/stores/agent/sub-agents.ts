@@ -15,7 +15,7 @@ export interface SubAgentState {
   iteration: number
   toolCalls: ToolCallState[]
   streamingText: string
-  /** How much of it was there when the iteration began. */
+  /** The length of `streamingText` when the iteration began. */
   earlierLength?: number
   startedAt: number
   completedAt: number | null
@@ -75,7 +75,10 @@ export function applySubAgentEvent(state: SubAgents, event: SubAgentEvent, now: 
   }
 }
 
-/** A new turn of the session begins. A teammate's sub-agent may still be running; its own end comes later. */
+/**
+ * A new turn of the session begins, and its finished sub-agents go into the history. A teammate's sub-agent may still be
+ * running; it ends later.
+ */
 export function endTurn(state: SubAgents, sessionId: string): Partial<SubAgents> {
   const { ofSession, others } = split(state.completedSubAgents, sessionId)
   if (!ofSession.length) return state
@@ -94,7 +97,7 @@ export function dropSubAgents(state: SubAgents, sessionId: string): SubAgents {
   }
 }
 
-/** All that have worked for the session, for one that is deleted and may come back: by then none of them works any more. */
+/** All sub-agents of a session that is about to be deleted, marked as ended, in case the session is restored. */
 export function restingSubAgents(state: SubAgents, sessionId: string, now: number): SubAgentState[] {
   const { activeSubAgents, completedSubAgents, subAgentHistory } = state
   const runs = [...subAgentHistory, ...Object.values(completedSubAgents), ...Object.values(activeSubAgents)]

@@ -1,6 +1,6 @@
 /**
- * Tools may take and give any amount of text and pictures. What the stores keep of a call is cut here, so that
- * the views and the settings file stay small.
+ * Tools may take and give any amount of text and pictures. What the stores keep of a call is shortened here, so that the
+ * views and the settings file stay small.
  */
 import type { ImageBlock, TextBlock, ToolResultContent } from '../../base/api/messages.ts'
 import { cutText } from '../../base/cut-text.ts'

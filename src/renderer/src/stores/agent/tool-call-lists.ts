@@ -1,7 +1,7 @@
 /**
- * The tool calls of one session. A step takes the lists and gives the next ones, or the same when nothing
- * changes. A call that waits for approval keeps its whole input, since the user must be able to read all of
- * what is to be allowed; the input is cut when the call leaves that list.
+ * The tool calls of one session. A step takes the lists and gives the next ones, or the same when nothing changes. A call
+ * that waits for approval keeps its whole input, since the user must be able to read all of what is to be allowed; the input
+ * is shortened when the call leaves that list.
  */
 import { ending } from '../chat/call-endings.ts'
 import { limitToolCall } from './tool-call-limits.ts'
@@ -12,7 +12,7 @@ export interface SessionToolCalls {
   pending: ToolCallState[]
   /** In every other status, oldest first. */
   executed: ToolCallState[]
-  /** What the user has allowed during the run. */
+  /** What the user has allowed during the run, since he last refused something. */
   approvedToolNames: string[]
 }
 
@@ -24,7 +24,8 @@ export const NO_TOOL_CALLS: SessionToolCalls = { pending: [], executed: [], appr
 export function addCall(lists: SessionToolCalls, call: ToolCallState): SessionToolCalls {
   const isPending = call.status === 'pending_approval'
   const limited = isPending ? call : limitToolCall(call)
-  // These three never outlive the call that brought them.
+  // `input`, `output` and `failure` are set even when they are missing: those of an earlier call with this id must not
+  // remain.
   const next = { ...limited, input: limited.input, output: limited.output, failure: limited.failure }
   const earlier = findCall(lists, call.id)
   return place(lists, earlier ? layOver(earlier, next) : next, isPending)
@@ -58,7 +59,7 @@ export function answerCall(
   return { ...next, approvedToolNames: [...new Set([...lists.approvedToolNames, name])] }
 }
 
-/** The same call when the patch changes nothing, so that nothing is drawn or saved again. */
+/** Answers the same call when the patch changes nothing, so that nothing is drawn or saved again. */
 export function layOver(call: ToolCallState, patch: Partial<ToolCallState>): ToolCallState {
   const fields = Object.keys(patch) as (keyof ToolCallState)[]
   return fields.every((field) => isSame(call[field], patch[field])) ? call : { ...call, ...patch }

@@ -1,11 +1,11 @@
 import type { CallFailure, ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 
-/** While the input arrives, it is "streaming"; then "waiting" until the calls before it have ended. */
+/** "streaming" while the call's input arrives; then "waiting" until the calls before it have ended. */
 export type ToolCallStatus = 'streaming' | 'waiting' | 'pending_approval' | 'running' | 'completed' | 'error'
 
 /**
- * A text: the answer holds for this call alone, and no earlier one for it. "each time" is for the user himself to answer, also
- * where he has switched the questions off.
+ * Whether a call needs the user's approval. With either text, his answer counts for this call alone, and no earlier answer
+ * counts for it. With "each time" he is asked even when he has switched the questions off.
  */
 export type ApprovalNeed = boolean | 'this time' | 'each time'
 
@@ -21,7 +21,7 @@ export interface ToolCallState {
   /** The teammate or sub-agent that makes the call; nobody for the session's own agent. */
   askedBy?: string
   requiresApproval?: ApprovalNeed
-  /** Where a call works that waits for approval; the conversation may have chosen another folder or machine since. */
+  /** Where a call that waits for approval would work; the conversation may have chosen another folder or machine since. */
   workingFolder?: { path: string; sshConnectionId?: string | undefined } | undefined
   output?: ToolResultContent
   failure?: CallFailure

@@ -32,7 +32,7 @@ interface AccountAnswer {
 }
 
 export const authApi = {
-  /** False as long as nobody has named one. */
+  /** False as long as the address is only a placeholder. */
   hasService: async (): Promise<boolean> => isKnownAddress(await findAddress()),
 
   /** Has a sign-in code sent to the address. */
@@ -65,7 +65,7 @@ export const authApi = {
 
 async function request(path: string, body?: object): Promise<AccountAnswer> {
   const address = await findAddress()
-  // It would look like a failure of the user's own network.
+  // Without a service, a request would look like a failure of the user's own network.
   if (!isKnownAddress(address))
     return { success: false, error: texts.t('account.noService', { ns: 'layout' }) }
   const token = await authApi.getToken()

@@ -1,4 +1,7 @@
-/** Plays the user and the agents for a while in any order, and keeps the books by itself. */
+/**
+ * Lets the user and the agents act for a while in a random order, and compares memory and database with what the test itself
+ * has noted.
+ */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
@@ -34,7 +37,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
   /** What the messages of every session should hold. */
   const books = new Map<string, UnifiedMessage['content'][]>()
   const contentsOf = (id: string) => books.get(id) ?? []
-  /** What is not awaited, so that the next actions happen while its answer is on its way. */
+  /** Requests that are not awaited, so that the next actions happen while the answers are on their way. */
   const underWay: Promise<unknown>[] = []
   let count = 0
 
@@ -45,7 +48,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
     contentsOf(id).push(message.content)
   }
 
-  /** Not when the connection broke meanwhile. */
+  /** False when the connection broke meanwhile. */
   const load = async (id: string) => {
     await chat().loadSessionMessages(id)
     return chat().getSessionMessages(id).length === contentsOf(id).length
@@ -83,7 +86,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
       chat().truncateMessagesFrom(id, index)
       if (index >= 0) contentsOf(id).splice(index)
     },
-    // Perhaps while only the end of the conversation is in memory.
+    // Unlike a cut, removing the last question may happen while only the end of the conversation is in memory.
     removeQuestion(id) {
       const messages = chat().getSessionMessages(id)
       if (messages.at(-1)?.role !== 'user') return

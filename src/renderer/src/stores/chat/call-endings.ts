@@ -1,7 +1,7 @@
-/** Why a tool call did not come to its end, where the user, his rules or the end of the work have kept it from that. */
+/** The endings of tool calls that the user, his rules or the end of the work have kept from finishing. */
 import type { CallFailure, ToolResultBlock, ToolResultContent } from '../../base/api/messages.ts'
 
-/** As models read it; the cards say it in the user's language. */
+/** The texts are for models; the cards say the same in the user's language. */
 const callEndings = {
   denied: 'Permission denied by user. Do not try the same in other words or in another way.',
   unattended:
@@ -14,7 +14,7 @@ const callEndings = {
   interrupted: 'Interrupted, and nobody knows how far it came: it may have run in part or as a whole.',
 } as const
 
-/** What is kept of an error beside the whole that models read. */
+/** The length to which the error in a `failure` is cut. Models read the whole of it in the result. */
 export const LONGEST_ERROR = 2000
 
 export type CallEnding = keyof typeof callEndings
@@ -23,10 +23,10 @@ export const ending = (reason: CallEnding): CallFailure => ({ reason, error: cal
 
 export const isEnding = ({ reason }: CallFailure): boolean => Object.hasOwn(callEndings, reason)
 
-/** Behind it stands what the call has given until then. */
+/** Stands between the text of an ending and what the call had put out by then. */
 const OUTPUT = '\n\nIts output until then:\n'
 
-/** The result of a call that has none of its own, so that whoever goes on knows what was done. */
+/** The result for a call that has none of its own, so that the model that goes on knows what was done. */
 export function endingResult(
   toolUseId: string,
   reason: CallEnding,
@@ -40,6 +40,6 @@ export function endingResult(
 export const outputUntilEnding = (content: ToolResultContent): string | undefined =>
   typeof content === 'string' ? content.split(OUTPUT).slice(1).join(OUTPUT) || undefined : undefined
 
-/** The call has done nothing, for want of its turn or its end. */
+/** Whether the call has done nothing, because its turn or the rest of its input never came. */
 export const wasNotRun = ({ failure }: Pick<ToolResultBlock, 'failure'>): boolean =>
   ['notBegun', 'notWhole', 'brokenOff'].includes(failure?.reason ?? '')

@@ -6,13 +6,13 @@ import { endingResult } from './call-endings.ts'
 import { isToolResults } from './transcript.ts'
 
 /**
- * Gives the calls that a crash has left without a result one that says so. Several may have begun, since helpers work side
- * by side. The same list when there are none.
+ * Gives each call that a crash has left without a result one that says so. Several may have begun, since sub-agents work
+ * side by side. Answers the same list when there is no such call.
  */
 export function answerOpenCalls(messages: UnifiedMessage[]): UnifiedMessage[] {
   const answered = new Set<ContentBlock>(pairToolCalls(messages).map(({ call }) => call))
   let completed = messages
-  // From the end, so that what is added moves nothing that is still to come.
+  // Goes from the last message to the first, so that what is added moves none that is still to come.
   for (const [index, message] of [...messages.entries()].reverse()) {
     const blocks = blocksOf(message)
     const open = blocks.flatMap((block) => (block.type === 'tool_use' && !answered.has(block) ? [block] : []))

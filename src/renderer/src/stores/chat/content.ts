@@ -15,13 +15,13 @@ export function appendText(message: UnifiedMessage, text: string): UnifiedMessag
   if (!text) return message
   if (typeof content === 'string') return { ...message, content: content + text }
   const last = content.at(-1)
-  // What was said before the results of its calls belongs to the answer before.
+  // A text marked `isBeforeResult` belongs to the answer before this one.
   if (last?.type !== 'text' || last.isBeforeResult)
     return { ...message, content: [...content, { type: 'text', text }] }
   return { ...message, content: content.with(-1, { ...last, text: last.text + text }) }
 }
 
-/** The next text stands apart from the one before it. */
+/** Begins a new block, so that the text to come stands apart from the one before it. */
 export const beginText = (message: UnifiedMessage, phase?: string): UnifiedMessage =>
   appendBlock(message.content ? message : { ...message, content: [] }, {
     type: 'text',
@@ -29,7 +29,10 @@ export const beginText = (message: UnifiedMessage, phase?: string): UnifiedMessa
     ...(phase && { phase }),
   })
 
-/** A provider takes its thoughts back only as they came, down to the tags that some models put around them. */
+/**
+ * Thoughts are kept exactly as they came, even with the tags that some models put around them: a provider takes them back in
+ * no other form.
+ */
 export function appendThinking(message: UnifiedMessage, text: string, now: number): UnifiedMessage {
   if (!text) return message
   const blocks = blocksOf(message)
@@ -81,7 +84,7 @@ export function appendCutOff(
   return appendBlock(message, { type: 'cut_off', reason, ...(explanation && { explanation }) })
 }
 
-/** Nobody writes it any more: the application ended before the answer did. */
+/** For an answer that was still being written when the application ended. */
 export function endInterrupted(message: UnifiedMessage): UnifiedMessage {
   const { state, ...ended } = message
   return state === 'open' ? appendCutOff(ended, 'interrupted') : message
@@ -104,7 +107,10 @@ export const completeToolUse = (
 export const beginToolUse = (message: UnifiedMessage, toolUseId: string) =>
   changeToolUse(message, toolUseId, ({ notBegun: _past, ...call }) => call)
 
-/** Notes what the latest answer has said behind its calls; it begins with that block of the message. */
+/**
+ * Marks what the latest answer has written after its tool calls, and so before their results. `start` is the index of the
+ * block with which that answer begins.
+ */
 export function markAside(message: UnifiedMessage, start: number): UnifiedMessage {
   const blocks = blocksOf(message)
   const lastCall = blocks.findLastIndex(({ type }) => type === 'tool_use')

@@ -10,18 +10,18 @@ import { createMessageWrites } from './message-writes.ts'
 import { firstSortOrder, messageToRow, type Session, sessionToRow } from './session.ts'
 
 export function createChatDatabase(findSession: (id: string) => Session | undefined) {
-  /** Neither a run that outlives its session nor a late answer may bring the session back. */
+  /** The sessions that were deleted here. Neither a run that outlives its session nor a late answer may bring one back. */
   const deleted = new Set<string>()
   const writer = createBackgroundWriter('conversation', (id) => {
     const session = findSession(id)
     if (session) messageWrites.forget(id)
     return session && saveSession(session)
   })
-  /** What a run changes goes to the host behind its next request to the model. */
+  /** Sends changes that are made by a run only after the run's next request to the model. */
   const send = (request: () => Promise<unknown>) =>
     isCalmChange() ? new Promise((resolve) => holdRequests(() => resolve(request()))) : request()
 
-  /** The host answers in order, so the last one speaks for all. */
+  /** The latest write of each session. The host answers in order, so once this one is done, all earlier ones are. */
   const lastWrites = new Map<string, Promise<void>>()
 
   const write = async (sessionId: string, request: () => Promise<unknown>) => {
@@ -47,14 +47,14 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
     writer.flush()
   }
 
-  // The page is hidden or about to close; after that no timer may fire any more.
+  // Everything is sent when the page is hidden or about to close, since no timer may fire after that.
   addEventListener('visibilitychange', flush)
   addEventListener('pagehide', flush)
 
   return {
     /** Sends all that waits, so that a request sent next finds it in the database. */
     flush,
-    /** What has changed so far is on disk, or the user has been told that it is not. */
+    /** Settles once all changes so far are on disk, or the user has been told that they are not. */
     async whenStored(sessionId: string) {
       messageWrites.flush(sessionId)
       await lastWrites.get(sessionId)
@@ -88,11 +88,11 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
       removeSession(id)
     },
 
-    /** Those of bots stay stored. */
+    /** Deletes all sessions but those of bots, which are not among `sessions`. */
     clearAllSessions(sessions: Session[]) {
       const cleared = sessions.map(({ id }) => id)
       cleared.forEach(forgetSession)
-      // A second attempt takes them one by one, since there may be new ones by then.
+      // If this fails, the sessions are deleted one by one, since there may be new ones by the next attempt.
       ipcClient.invoke('DbService.clearAllSessions').catch(() => cleared.forEach(removeSession))
     },
 
@@ -114,7 +114,7 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
         ipcClient.invoke('DbService.truncateMessagesFrom', { sessionId, fromSortOrder }),
       ),
 
-    /** All messages that memory holds, in place of the stored ones. */
+    /** Puts all messages that memory holds in the place of the stored ones. */
     replaceMessages(session: Session) {
       messageWrites.forget(session.id)
       write(session.id, () => replaceMessages(session))
@@ -122,18 +122,18 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
   }
 }
 
-/** All requests at once, so that they also leave a page that is closing. */
+/** Sends all requests at once, so that they also leave a page that is closing. */
 async function saveSession(session: Session): Promise<void> {
   const { id, messages } = session
   const [created, ...changes] = await Promise.allSettled([
-    // Fails where the row exists; the next one then brings it up to date.
+    // Fails where the row exists; the next request then brings it up to date.
     ipcClient.invoke('DbService.createSession', sessionToRow(session)),
     ipcClient.invoke('DbService.updateSession', { id, patch: sessionToRow(session) }),
     // Messages that were never loaded have not changed either.
     session.messagesLoaded && replaceMessages(session),
   ])
   for (const change of changes) if (change.status === 'rejected') throw change.reason
-  // Without messages nothing above fails for want of the row.
+  // Storing messages fails when the session's row is missing. Without messages, only a look at the row can tell.
   if (
     created.status === 'rejected' &&
     !messages.length &&

@@ -14,7 +14,7 @@ import { LONGEST_ERROR } from './call-endings.ts'
 
 /** A conversation as this version would have stored it. */
 export function readEarlierRecords(messages: UnifiedMessage[]): UnifiedMessage[] {
-  /** Of the tools, by their calls. */
+  /** The names of the tools, by the ids of their calls. */
   const names = new Map<string, string>()
   const read = (block: ContentBlock): ContentBlock => {
     switch (block.type) {
@@ -37,12 +37,12 @@ export function readEarlierRecords(messages: UnifiedMessage[]): UnifiedMessage[]
   })
 }
 
-/** Failures once stood in the answer, as a quotation. */
+/** How earlier versions stored a failure: as a quotation in the text of the answer. */
 const FAILURE_IN_TEXT = /^\n\n> \*\*Error:\*\* (.+)$/s
 
 /**
- * Only of a text that holds nothing else: one that was said before it, and ends in such a quotation, may be the model's
- * own.
+ * Only a text that is nothing but such a quotation becomes a failure: where other words stand before it, the quotation may
+ * be the model's own.
  */
 function separateFailure(content: UnifiedMessage['content']): UnifiedMessage['content'] {
   const separate = (text: string): ContentBlock | undefined => {
@@ -55,7 +55,10 @@ function separateFailure(content: UnifiedMessage['content']): UnifiedMessage['co
   return failure ? [failure] : content
 }
 
-/** What was done for the first words of a message once had no names but those of the files. */
+/**
+ * When a question was reworded, earlier versions noted which files the old answer had changed, but of its other calls only
+ * that there were some.
+ */
 function readReminder(block: ReminderBlock): ReminderBlock {
   const { leftBehind } = block
   if (!leftBehind || leftBehind.otherCalls) return block
@@ -63,7 +66,9 @@ function readReminder(block: ReminderBlock): ReminderBlock {
   return { ...block, leftBehind: { ...leftBehind, otherCalls } }
 }
 
-/** In the language of that time, with the reason in brackets. */
+/**
+ * How earlier versions said that an answer had not reached its chat: in the user's language, with the reason in brackets.
+ */
 const UNDELIVERED =
   /^(?:This answer has not reached the chat\.|此回复尚未送达聊天。|此回复未能发送到聊天。)(?: ?[(（](.*)[)）])?$/s
 
@@ -78,7 +83,7 @@ function readResult(block: ToolResultBlock, name = ''): ToolResultBlock {
   return failure ? { ...block, isError: true, failure } : block
 }
 
-/** What the words of a failed call have meant to its user. The first that fits counts. */
+/** The reasons of failed calls, by the words that were stored. The first match counts. */
 const REASONS: [RegExp, string][] = [
   [/^(Permission denied by user|User denied permission)$/, 'denied'],
   [/^This bot's permissions do not allow it/, 'notPermitted'],
@@ -103,10 +108,13 @@ const REASONS: [RegExp, string][] = [
   [/^Web search failed/, 'noSearch'],
 ]
 
-/** Tools that once answered in plain sentences, with "success" in those that have changed a file. */
+/** Tools whose results once were plain sentences, with "success" in them when a file was changed. */
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'Delete']
 
-/** Why a call has failed that says so in words alone; some have them beside their output. */
+/**
+ * Finds the reason of a failed call that was stored with words alone. `error` holds these words if they were stored apart
+ * from the output.
+ */
 export function readEarlierFailure(
   name: string,
   output: ToolResultContent | undefined,
@@ -129,7 +137,7 @@ export function readEarlierFailure(
 }
 
 function readError(output: string): string | undefined {
-  // Only what begins so: a long result is not worth the parsing.
+  // Only a result that begins like an error is parsed, since others may be long.
   if (!/^\{\s*"(?:error|success)"/.test(output)) return undefined
   try {
     const { success, error } = JSON.parse(output)

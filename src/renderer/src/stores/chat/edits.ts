@@ -1,4 +1,4 @@
-/** How a conversation changes: first in memory and then, without making anyone wait, alike in the database. */
+/** How a conversation changes: first in memory and then, without making anyone wait, in the database as well. */
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { createChatDatabase } from './database.ts'
 import type { Session } from './session.ts'
@@ -31,13 +31,13 @@ export function createEdits(set: SetChatState, get: () => ChatState) {
     return find(sessionId)?.messages.findLast(({ id }) => id === messageId)
   }
 
-  /** For what streams: the database gets it when the stream pauses. */
+  /** Changes a message that streams: the database gets it when the stream pauses. */
   const growMessage = (...change: MessageChange) => {
     const message = applyChange(change)
     if (message) database.updateMessageSoon(change[0], message)
   }
 
-  /** For what ends a phase: the database gets it at once. */
+  /** Changes a message at the end of a phase: the database gets it at once. */
   const settleMessage = (...change: MessageChange) => {
     const message = applyChange(change)
     if (message) database.updateMessage(change[0], message)

@@ -28,7 +28,7 @@ export function mergeSessions(
   return [...listed, ...current.filter((session) => !ids.has(session.id) && isNewer(session))]
 }
 
-/** What has been read of its messages stays. */
+/** Takes over the session's row, but keeps messages that are in memory. */
 function takeRow(session: Session, row: SessionRow): Session {
   const { messages, messageCount, messagesLoaded } = session
   const stored = rowToSession(row)
@@ -36,12 +36,12 @@ function takeRow(session: Session, row: SessionRow): Session {
   return shallow(session, next) ? session : next
 }
 
-/** Field by field, since the user may have typed a title meanwhile. */
+/** Merges a row into its session field by field, since the user may have typed a title meanwhile. */
 export function mergeRow(asked: Session | undefined, sessions: Session[], row: SessionRow): Session[] {
   const stored = rowToSession(row)
   const index = sessions.findIndex(({ id }) => id === row.id)
   const current = sessions[index]
-  // One that is missing now was deleted meanwhile.
+  // A session that was there when the row was asked for, and is missing now, was deleted meanwhile.
   if (!current) return asked ? sessions : [...sessions, stored]
   const fields = current.messages.length ? ROW_FIELDS : [...ROW_FIELDS, ...COUNT_FIELDS]
   const news = fields.filter((name) => !asked || current[name] === asked[name])
@@ -49,7 +49,7 @@ export function mergeRow(asked: Session | undefined, sessions: Session[], row: S
 }
 
 const ROW_FIELDS = Object.keys(sessionColumns) as (keyof typeof sessionColumns)[]
-/** Of messages that are in memory, the page knows best how many there are. */
+/** Taken from the row only while no messages are in memory: otherwise the page's own count is newer. */
 const COUNT_FIELDS = ['messageCount', 'messagesLoaded'] as const
 
 export function mergeMessages(
@@ -67,7 +67,7 @@ export function mergeMessages(
   return { ...current, messages, messageCount: messages.length, messagesLoaded: true }
 }
 
-/** What is the same as before is not drawn again. */
+/** Messages that are the same as before stay the same objects, so that they are not drawn again. */
 function keepIdentity(before: UnifiedMessage[], stored: UnifiedMessage[]): UnifiedMessage[] {
   const known = new Map(before.map((message) => [message.id, message]))
   const textOf = ({ content, usage }: UnifiedMessage) => JSON.stringify([content, usage])

@@ -10,11 +10,11 @@ import { addMessage, findLastAnswer, findLastUserText, replaceMessages } from '.
 export interface MessageActions {
   getSessionMessages(sessionId: string): UnifiedMessage[]
 
-  /** Null: the answer is no longer written. */
+  /** Null when the answer has ended. */
   setStreamingMessageId(sessionId: string, messageId: string | null): void
   addMessage(sessionId: string, message: UnifiedMessage): void
   updateMessage(sessionId: string, messageId: string, patch: Partial<UnifiedMessage>): void
-  /** For what streams: the database gets it when the stream pauses. */
+  /** Changes a message that streams: the database gets it when the stream pauses. */
   growMessage(sessionId: string, messageId: string, change: (message: UnifiedMessage) => UnifiedMessage): void
 
   /** Says below the answer why it has ended. */
@@ -26,15 +26,15 @@ export interface MessageActions {
   /** Removes the message at this position and all later ones. */
   truncateMessagesFrom(sessionId: string, index: number): void
   replaceSessionMessages(sessionId: string, messages: UnifiedMessage[]): void
-  /** They stay until the next answer begins, and nobody answers them any more. */
+  /** Marks messages that others replace. They stay until the next answer begins, but no model answers them any more. */
   markReplaced(sessionId: string, messageIds: Iterable<string>): void
-  /** What stands before `next`, the first round behind it, has been summed up. It stays. */
+  /** Puts the summary in front of `next`, the first round that it does not cover. What it sums up stays. */
   addSummary(sessionId: string, summary: UnifiedMessage, next: UnifiedMessage): void
   /** Gives every tool call that has no result one that says so. */
   answerOpenCalls(sessionId: string): void
 }
 
-/** One and the same list, so that nobody redraws for it. */
+/** Always the same empty list, so that nothing is drawn again for it. */
 const NO_MESSAGES: UnifiedMessage[] = []
 
 export function createMessageActions(set: SetChatState, edits: Edits): MessageActions {

@@ -17,9 +17,9 @@ interface Waiting {
   sessionId: string
   message: UnifiedMessage
   since: number
-  /** Until the stream pauses; without one, the message waits only for the write before it. */
+  /** Runs until the stream pauses. Without a timer, the message waits only for the write before it. */
   timer: ReturnType<typeof setTimeout> | undefined
-  /** How far a long text is on its way already. */
+  /** The part of a long text that is on its way already. */
   sent?: UnifiedMessage['content']
 }
 
@@ -29,10 +29,13 @@ export function createMessageWrites(
 ) {
   const waiting = new Map<string, Waiting>()
   const underWay = new Set<string>()
-  /** Of each session the two that were written last: an answer, and the results that grow beside it. */
+  /**
+   * For each session, what the database holds of the two messages that were written last: an answer, and the results that
+   * grow beside it.
+   */
   const stored = new Map<string, Map<string, StoredContent>>()
 
-  /** `isAll`: the page may be about to close, or somebody waits. */
+  /** `isAll` sends a long text at once and not in pieces: the page may be about to close, or somebody waits. */
   const send = async (id: string, entry: Waiting, isAll = false) => {
     const { sessionId, message, timer } = entry
     clearTimeout(timer)
@@ -52,7 +55,8 @@ export function createMessageWrites(
     const known = stored.get(sessionId)
     const growth = growContent(known?.get(id), content)
     const { length, start, text } = growth
-    // Set before the answer, since the next change may follow at once; a failure has the whole session saved.
+    // The new state is noted before the host has answered, since the next change may follow at once. If the write fails, the
+    // whole session is saved.
     const others = [...(known ?? [])].filter(([other]) => other !== id)
     stored.set(sessionId, new Map([...others.slice(-1), [id, growth.stored]]))
     if (start < LONG_BYTES) {
@@ -90,7 +94,7 @@ export function createMessageWrites(
       }
     },
 
-    /** Its messages are gone, or are written whole by somebody else. */
+    /** Drops what waits for a session whose messages are gone, or are written whole by somebody else. */
     forget(sessionId: string) {
       stored.delete(sessionId)
       for (const [id, entry] of waiting) {

@@ -31,17 +31,17 @@ export interface Session {
   /** The bot whose chat this session answers. */
   pluginId?: string
   externalChatId?: string
-  /** With whom this chat of a bot is, unless it is a group. */
+  /** The person whom a bot's chat is with; none for a group. */
   chatPerson?: string
   providerId?: string
   modelId?: string
   /** Its agent plans, and changes nothing until the user says so. */
   planMode?: boolean
-  /** An agent has read there what strangers have written, or somebody has for it. */
+  /** What strangers have written in a chat was read by the session's agent, or by another one for it. */
   holdsChat?: boolean
 }
 
-/** Until a title is generated or typed. */
+/** The title until one is generated or typed. */
 export const UNTITLED = 'New Conversation'
 
 /**
@@ -72,8 +72,8 @@ export function newSession(mode: WorkMode, choice: Partial<Session>): Session {
 }
 
 /**
- * Belongs to no bot, is not pinned and not bound to a server, and only plans where its source does. Its messages are rows
- * of their own.
+ * The copy belongs to no bot, is not pinned and not bound to a server, and is in plan mode where its source is. Its messages
+ * get new ids, since they are rows of their own.
  */
 export function copySession(source: Session, title: string): Session {
   const { icon, mode, workingFolder, sshConnectionId, providerId, modelId, planMode, holdsChat } = source
@@ -131,7 +131,7 @@ export function messageToRow(sessionId: string, message: UnifiedMessage, sortOrd
   return { id, sessionId, role, createdAt, sortOrder, source, providerId, modelId, state, ...texts }
 }
 
-/** What is no JSON, or not what this application writes, is the text itself. */
+/** Content that is no JSON, or not what this application writes, is taken as a plain text. */
 function parseContent(text: string): UnifiedMessage['content'] {
   try {
     const content: unknown = JSON.parse(text)
@@ -145,7 +145,10 @@ function isContent(value: unknown): value is UnifiedMessage['content'] {
   return typeof value === 'string' || (Array.isArray(value) && value.every(isBlock))
 }
 
-/** What each kind of block is useless without. One of a later version's kind is left to who understands it. */
+/**
+ * The fields that each kind of block needs. Kinds that are not listed, such as those of a later version, are left as they
+ * are.
+ */
 const BLOCK_FIELDS: Record<string, Record<string, 'string' | 'object'>> = {
   text: { text: 'string' },
   thinking: { thinking: 'string' },

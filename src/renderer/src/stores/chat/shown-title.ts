@@ -6,7 +6,10 @@ import { type Session, UNTITLED } from './session.ts'
 export const shownTitle = (title: string): string =>
   title === UNTITLED ? texts.t('sidebar.untitled', { ns: 'layout' }) : title
 
-/** What people of a bot's chat call themselves is no word for a notice: it goes by the name of the bot. */
+/**
+ * Notices call a bot's conversation by the name of the bot: its title is what people in the chat call themselves, which may
+ * be anything.
+ */
 export function titleForNotice({ title = '', pluginId }: Partial<Session> = {}): string {
   return findPlugin(pluginId)?.name ?? shownTitle(title)
 }

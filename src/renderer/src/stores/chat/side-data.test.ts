@@ -71,7 +71,7 @@ test('model, tasks, plan and plan mode follow the conversation on screen, after 
   expect(look()).toEqual(north)
   chat.setActiveSession(second)
   expect(look()).toEqual(south)
-  // The latest change decides what the next start shows.
+  // The next start shows the session that was changed last.
   chat.updateSessionIcon(first, 'compass')
 
   page.dispatch('pagehide')

@@ -14,13 +14,13 @@ export function adoptModel({ providerId, modelId }: SessionChoice): void {
   if (findUsable(store, providerId)) store.chooseModel(providerId, modelId)
 }
 
-/** What happens beside a conversation when it is shown or goes. */
+/** Keeps other data in step with the sessions: what to do when one is shown, deleted or restored. */
 export interface SessionFollower {
   /** Another session is on screen, or none. */
   show?(sessionId: string | null): void
-  /** The session is gone or starts anew. */
+  /** The session was deleted or cleared. */
   drop?(sessionId: string): void
-  /** The session is about to go, and may come back: answers what then brings back all that belongs to it here. */
+  /** The session is about to be deleted and may be restored: answers the function that then restores this data. */
   keep?(sessionId: string): Promise<() => void>
 }
 
@@ -71,7 +71,10 @@ const followers: SessionFollower[] = [
 const plansOf = (sessionId: string) =>
   Object.values(usePlanStore.getState().plans).filter((plan) => plan.sessionId === sessionId)
 
-/** For what the stores must not know, such as the runs: called by a start step, whose undoing it answers. */
+/**
+ * Adds a follower that the stores must not know, such as the runs. A start step calls this, and returns the answer as its
+ * own undoing.
+ */
 export function followSessions(follower: SessionFollower): () => void {
   followers.push(follower)
   return () => void followers.splice(followers.indexOf(follower), 1)
@@ -81,10 +84,10 @@ export function showSideData(sessionId: string | null): void {
   for (const follower of followers) follower.show?.(sessionId)
 }
 
-/** Answers what brings it back, once the session itself is there again. */
+/** Answers the function that brings the session's side data back, once the session itself is there again. */
 export async function keepSideData(sessionId: string): Promise<() => void> {
   const ways = await Promise.all(followers.map((follower) => follower.keep?.(sessionId)))
-  // In their order: tasks belong to plans.
+  // In the order of the followers, since tasks belong to plans.
   return () => {
     for (const bringBack of ways) bringBack?.()
   }

@@ -15,7 +15,10 @@ export interface ChatState {
   sessions: Session[]
   /** Null on the home page. */
   activeSessionId: string | null
-  /** For the conversation that is yet to begin. What is missing is as in the one that was on screen last. */
+  /**
+   * Choices for the conversation that is yet to begin. A mode or model that is missing is that of the conversation that was
+   * on screen last.
+   */
   nextSession: SessionChoice
   /** The message that streams in the active session. */
   streamingMessageId: string | null
@@ -29,7 +32,7 @@ export function findSession(state: Pick<ChatState, 'sessions'>, id: string | nul
   return state.sessions.find((session) => session.id === id)
 }
 
-/** Null stands for the conversation that is yet to begin. */
+/** Whether the conversation is in plan mode. Null stands for the one that is yet to begin. */
 export function isPlanned(state: Pick<ChatState, 'sessions' | 'nextSession'>, id: string | null): boolean {
   return (id === null ? state.nextSession : findSession(state, id))?.planMode === true
 }
@@ -53,7 +56,7 @@ export function changeMessage(
   change: (message: UnifiedMessage) => UnifiedMessage,
 ): ChatState {
   return changeSession(state, sessionId, (session) => {
-    // From the end, where the streaming message stands.
+    // Looked for from the end, where the streaming message stands.
     const index = session.messages.findLastIndex((message) => message.id === messageId)
     const message = session.messages[index]
     if (!message) return session
@@ -62,7 +65,7 @@ export function changeMessage(
   })
 }
 
-/** At the end of the list, and on screen. */
+/** Puts the session at the end of the list, and on screen. */
 export function addSession(state: ChatState, session: Session): ChatState {
   const others = state.sessions.filter(({ id }) => id !== session.id)
   return activate({ ...state, sessions: [...others, session] }, session.id)

@@ -53,12 +53,15 @@ export function growContent(before: StoredContent | undefined, content: Content)
 const itemsOf = (content: Content): (string | ContentBlock)[] =>
   typeof content === 'string' ? [content] : content
 
-/** What has come behind a text, with the signs that close it in JSON; nothing when more than that has changed. */
+/**
+ * What was added at the end of an earlier text, as JSON with the closing characters; undefined when anything else has
+ * changed.
+ */
 function findAddition(before: string | ContentBlock | undefined, now: string | ContentBlock | undefined) {
   const earlier = textOf(before)
   const text = textOf(now)
   if (earlier === undefined || text === undefined || typeof before !== typeof now) return undefined
-  // Half a character is written in another way than the whole one.
+  // JSON writes half a surrogate pair in another way than the whole character.
   if (!text.startsWith(earlier) || /[\uD800-\uDBFF]$/.test(earlier.slice(-1))) return undefined
   const closing = typeof now === 'string' ? '"' : '"}'
   return { closing, json: JSON.stringify(text.slice(earlier.length)).slice(1, -1) + closing }
@@ -72,7 +75,7 @@ function textOf(item: string | ContentBlock | undefined): string | undefined {
 /** So much is sent at a time: a message of many megabytes at once would hold up the page. */
 const LONGEST_PIECE = 500_000
 
-/** The content as it is stored next: a text that has grown by a flood only as far as it can be sent at once. */
+/** The content to store next: of a text that has grown by a lot, only as much as can be sent at once. */
 export function nextToStore(before: Content | undefined, content: Content): Content {
   const items = itemsOf(content)
   const text = textOf(items.at(-1))

@@ -4,8 +4,9 @@ import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api
 import { isToolResults } from './transcript.ts'
 
 /**
- * `next` is the round that follows it, as the model knows it. The conversation has one answer for all rounds of a run,
- * which is then parted there: its second part is a message of its own, and all that the whole has used stands with that.
+ * `next` is the first round behind the summary, as the model knows it. The conversation has one answer for all rounds of a
+ * run, which is therefore split in front of `next`. The second part becomes a message of its own, with the token counts of
+ * the whole.
  */
 export function insertSummary(
   messages: UnifiedMessage[],

@@ -8,7 +8,7 @@ export function addMessage(session: Session, message: UnifiedMessage, now: numbe
     ...session,
     messages: [...session.messages, message],
     messageCount: session.messageCount + 1,
-    // Counts as loaded although the stored ones may be missing: the count above tells that they are.
+    // Counts as loaded although stored messages may be missing in memory: `messageCount` tells that they are.
     messagesLoaded: true,
     updatedAt: now,
   }
@@ -23,7 +23,7 @@ export function cutMessages(session: Session, index: number): Session {
   }
 }
 
-/** In place of the messages in memory; stored ones before them that were never loaded stay. */
+/** Puts `messages` in the place of those in memory; stored messages before them that were never loaded stay. */
 export function replaceMessages(session: Session, messages: UnifiedMessage[]): Session {
   const before = session.messagesLoaded ? firstSortOrder(session) : 0
   return { ...session, messages, messageCount: before + messages.length, messagesLoaded: true }
@@ -44,20 +44,29 @@ export function findLastUserText(messages: UnifiedMessage[]): string | null {
   return texts.length ? texts.join('\n') : null
 }
 
-/** Shown with the calls that they answer, and never by themselves. */
+/** Tool results are shown with their calls, and never by themselves. */
 export function isToolResults({ role, content }: UnifiedMessage): boolean {
   return role === 'user' && typeof content !== 'string' && content.every(({ type }) => type === 'tool_result')
 }
 
-/** What a turn began with: the user's words or those of a team. What a scheduled job has brought waits for no answer. */
+/**
+ * Whether a turn begins with this message: it holds words of the user or of a team. What a scheduled job has brought waits
+ * for no answer.
+ */
 export const isQuestion = (message: UnifiedMessage) =>
   message.role === 'user' && message.source !== 'job' && !isToolResults(message) && !isSummary(message)
 
-/** What a scheduled job has brought answers nothing, so there is no other answer to have. */
+/**
+ * Whether the conversation ends in what a scheduled job has brought: that answers no message, so no other answer can be
+ * asked for.
+ */
 export const endsInReport = (messages: UnifiedMessage[]): boolean =>
   messages.findLast(({ role }) => role !== 'system')?.source === 'job'
 
-/** Written by the user, at once or while an agent worked, and not in the chat of a bot: one that can be worded differently. */
+/**
+ * Whether the user can word the message differently: he has written it himself, at once or while an agent worked, and not in
+ * the chat of a bot.
+ */
 export function isRealUserMessage(message: UnifiedMessage): boolean {
   const { role, content } = message
   const hasText = typeof content === 'string' || content.some(({ type }) => type === 'text')

@@ -36,7 +36,7 @@ export function findModel(
   return findProvider(state, providerId ?? null)?.models.find(({ id }) => id === model)
 }
 
-/** One that is switched off is used for nothing. */
+/** Finds a provider unless it is switched off, since it is then used for nothing. */
 export function findUsable(state: ProviderState, id: string | null | undefined): ProviderRecord | undefined {
   return state.providers.find((provider) => provider.id === id && provider.enabled)
 }
@@ -52,7 +52,7 @@ export function isChosen(state: ProviderState, providerId: string, modelId: stri
   return choices.some(([provider, model]) => provider === providerId && model === modelId)
 }
 
-/** Without a model, or with one that is off, it is the provider's default one. */
+/** Without `modelId`, or with a model that is off, the provider's default model is chosen. */
 export function chooseModel(state: ProviderState, providerId: string, modelId?: string): void {
   const provider = findProvider(state, providerId)
   if (!provider) return
@@ -62,8 +62,8 @@ export function chooseModel(state: ProviderState, providerId: string, modelId?: 
 }
 
 /**
- * After something was switched, removed or brought back: what the user has chosen answers or, for as long as it is off or
- * gone, what comes next.
+ * To be called after a provider or model was switched, removed or brought back. What the user has chosen answers again if it
+ * can; for as long as it is off or gone, the next one that can answer takes its place.
  */
 export function settleChoice(state: ProviderState): void {
   const { activeProviderId, activeModelId, replacedChoice } = state
@@ -76,7 +76,7 @@ export function settleChoice(state: ProviderState): void {
     providerId: next?.id,
     modelId: undefined,
   }
-  // Nobody can take its place.
+  // No other provider can take the place of the chosen one.
   if (!providerId) return
   chooseModel(state, providerId, modelId)
   const isBack = state.activeProviderId === chosen.providerId && state.activeModelId === chosen.modelId

@@ -2,13 +2,13 @@
 import { findPreset } from './presets.ts'
 import type { ModelFields, ModelRecord, ProviderRecord } from './records.ts'
 
-/** Notes which fields the user has set or emptied. For a draft. */
+/** Changes a model, which must be a draft, and notes which fields the user has set or emptied. */
 export function editModel(model: ModelRecord, patch: ModelFields): void {
   const fields = Object.keys(patch) as (keyof ModelFields)[]
   const edited = fields.filter((field) => JSON.stringify(patch[field]) !== JSON.stringify(model[field]))
   if (!edited.length) return
   for (const field of edited) {
-    // Without a name it goes by its id.
+    // A model without a name goes by its id.
     if (patch[field] !== undefined) Object.assign(model, { [field]: patch[field] })
     else if (field === 'name') model.name = model.id
     else delete model[field]
@@ -16,7 +16,7 @@ export function editModel(model: ModelRecord, patch: ModelFields): void {
   model.edited = [...new Set([...(model.edited ?? []), ...edited])]
 }
 
-/** By hand. What the preset knows of it, nobody has to type. */
+/** For a model that the user adds by hand: what its preset knows of it need not be typed. */
 export function newModel(provider: ProviderRecord, id: string, fields: ModelFields): ModelRecord {
   const known = findPreset(provider.builtinId)?.defaultModels.find((model) => model.id === id)
   const model: ModelRecord = { id, name: id, enabled: true, edited: ['id'] }
@@ -30,7 +30,10 @@ export function fillModel(own: ModelRecord, source: Partial<ModelRecord> = {}): 
   return { ...own, ...Object.fromEntries(Object.entries(source).filter(([field]) => !isOwn(field))) }
 }
 
-/** After each change of the list: what the preset has and the list has not was taken out of it. For a draft. */
+/**
+ * To be called after each change of the list of models: notes those of the preset that were removed from it. `provider` must
+ * be a draft.
+ */
 export function noteRemovedModels(provider: ProviderRecord): void {
   const removed = (findPreset(provider.builtinId)?.defaultModels ?? [])
     .map(({ id }) => id)

@@ -35,7 +35,7 @@ function stateOf(...providers: ProviderRecord[]): ProviderState {
   }
 }
 
-/** What a start makes of a user's record, which must be all that there is to make of it. */
+/** What a start makes of a user's record. A second start must find nothing more to change. */
 function restart(own: Partial<ProviderRecord>, changes: Partial<ProviderPreset> = {}) {
   const record = { ...createProviderFromPreset(preset), ...own }
   const merged = mergeBuiltinPresets(stateOf(record), [{ ...preset, ...changes }])

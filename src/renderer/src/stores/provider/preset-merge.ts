@@ -77,7 +77,7 @@ function followPreset(record: ProviderRecord, preset: ProviderPreset): ProviderR
   if (requestOverrides && (!record.requestOverrides || fixed.includes('requestOverrides'))) {
     followed.requestOverrides = requestOverrides
   }
-  // Both have their keys in the same order, and JSON leaves out those without a value.
+  // The two records can be compared as JSON: their keys have the same order, and those without a value are left out.
   return JSON.stringify(followed) === JSON.stringify(record) ? record : followed
 }
 

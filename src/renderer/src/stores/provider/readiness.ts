@@ -2,7 +2,10 @@
 import type { AuthMode, ProviderRecord } from './records.ts'
 import { resolveProviderAddress } from './request-config.ts'
 
-/** What keeps it from answering: `provider` is one that nobody has set up, and a way to sign in one that is missing. */
+/**
+ * What keeps a provider from answering. "provider" means that nobody has set it up; an `AuthMode`, that the key or sign-in
+ * of this kind is missing.
+ */
 export type Lack = 'provider' | 'address' | AuthMode | 'models'
 
 export function findLack(provider: ProviderRecord | null): Lack | undefined {
@@ -26,7 +29,7 @@ export function isSignedIn({
   return Boolean((authMode === 'oauth' ? oauth : channel)?.accessToken)
 }
 
-/** One of the user's own without an address is at that of the company which made its format. */
+/** A provider that the user has added himself needs no address: without one, the company that made its format is asked. */
 export function hasAddress(provider: ProviderRecord): boolean {
   const address = resolveProviderAddress(provider)
   return address ? isWebAddress(address) && isKnownAddress(address) : !provider.builtinId

@@ -11,7 +11,7 @@ export interface ProviderRecord {
   id: string
   name: string
   type: ProviderType
-  /** Secret. Signed in by OAuth or by code, it holds a copy of the current access token. */
+  /** Secret. After a sign-in by OAuth or by code, it is a copy of the current access token. */
   apiKey: string
   /** Empty: the adapter's own default address. */
   baseUrl: string
@@ -56,11 +56,11 @@ export interface ModelRecord extends ModelPrices {
   supportsFunctionCall?: boolean
   supportsThinking?: boolean
   thinkingConfig?: ThinkingConfig
-  /** In the Responses format, as the next one. Absent counts as "auto". */
+  /** For the Responses format. Absent counts as "auto". */
   responseSummary?: ResponseSummary
-  /** Absent counts as true, as in the next one. */
+  /** For the Responses format. Absent counts as true. */
   enablePromptCache?: boolean
-  /** In the Anthropic format. */
+  /** For the Anthropic format. Absent counts as true. */
   enableSystemPromptCache?: boolean
   /** The fields that the user has set or emptied; a model that was added by hand has its id among them. */
   edited?: string[]

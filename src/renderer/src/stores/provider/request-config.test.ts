@@ -55,7 +55,7 @@ test.each<[string, Partial<ProviderRecord>, { type: string; baseUrl?: string }]>
   [
     'the coding plan speaks Chat Completions whatever its record says',
     { builtinId: 'bigmodel-coding', type: 'anthropic', models: [model('m', { type: 'anthropic' })] },
-    // That of the preset, since the record has none.
+    // The address of the preset, since the record has none.
     { type: 'openai-chat', baseUrl: 'https://open.bigmodel.cn/api/coding/paas/v4' },
   ],
 ])('%s', (_name, record, expected) => {

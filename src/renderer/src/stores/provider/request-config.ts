@@ -4,7 +4,7 @@ import { findPreset } from './presets.ts'
 import { purposeOf } from './purpose.ts'
 import type { ModelRecord, ProviderRecord } from './records.ts'
 
-/** The connection part of a request's configuration; who asks adds the generation settings. */
+/** The connection part of a request's configuration; the caller adds the generation settings. */
 export function createProviderConfig(provider: ProviderRecord, modelId: string): ProviderConfig {
   const model = provider.models.find(({ id }) => id === modelId)
   const type = resolveRequestType(provider, model)
@@ -25,12 +25,13 @@ export function createProviderConfig(provider: ProviderRecord, modelId: string):
     ...(userAgent && { userAgent }),
     ...(requestOverrides && { requestOverrides }),
     ...(instructionsPrompt && { instructionsPrompt }),
-    // Also for who asks without thinking: some models think unless they are told not to.
+    // The model's `thinkingConfig` is needed even when thinking is switched off: some models think unless they are told not
+    // to.
     ...(model?.thinkingConfig && { thinkingConfig: model.thinkingConfig }),
   }
 }
 
-/** A field that the user has emptied shows the preset's address in grey, and that is then the one to use. */
+/** An empty address stands for the preset's, which the field then shows in grey. */
 export function resolveProviderAddress({ baseUrl, builtinId }: ProviderRecord): string {
   return baseUrl.trim() || (findPreset(builtinId)?.defaultBaseUrl ?? '')
 }
@@ -47,7 +48,7 @@ export function resolveRequestType(provider: ProviderRecord, model?: ModelRecord
   return model?.type ?? provider.type
 }
 
-/** One that was switched off or deleted gives way to the provider's default one. */
+/** A chosen model that was switched off or deleted gives way to the provider's default model. */
 export function resolveChosenModelId(provider: ProviderRecord, chosen: string | undefined): string {
   const isThere = !provider.models.length || isEnabled(provider, chosen)
   return chosen && isThere ? chosen : resolveProviderDefaultModelId(provider)
@@ -81,8 +82,8 @@ export function resolveProviderFastModelId({ models }: ProviderRecord): string {
 }
 
 /**
- * The fast model stays chosen while the user goes from provider to provider. Where this one does not have it, or the
- * user has switched it off, its own takes the place.
+ * The fast model stays chosen while the user goes from provider to provider. A provider that does not have it, or where the
+ * user has switched it off, uses its own fast model.
  */
 export function findFastModelId(provider: ProviderRecord, chosen: string): string {
   const isThere = !provider.models.length || isEnabled(provider, chosen)

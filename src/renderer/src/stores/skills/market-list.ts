@@ -9,13 +9,13 @@ export type MarketName = 'shared' | 'market'
 export interface MarketList {
   query: string
   skills: MarketSkill[]
-  /** Where the next page begins: the pages before may have named the same skill twice. */
+  /** Where the next page begins. `skills` may be shorter than that, since two pages can name the same skill. */
   next: number
   total: number
   isLoading: boolean
   /** Why there is no list, or no more of it. */
   error: string | undefined
-  /** There is no place to ask. */
+  /** No server is set that could be asked. */
   isUnset: boolean
   offline: MarketPage['offline']
 }

@@ -1,6 +1,6 @@
-/** What the user has made of skills and not saved yet. It outlives the page, and is there again with its skill. */
+/** Unsaved changes of skills. The browser's storage keeps them, so that they are there again when the skill is opened. */
 const KEY = 'zenthari-unsaved-skill:'
-/** The text that it was made of: another one may have been written since. */
+/** The stored text when the user's changes began: the skill may have been written anew meanwhile. */
 const ORIGIN_KEY = 'zenthari-unsaved-skill-origin:'
 
 export function recallUnsaved(name: string) {

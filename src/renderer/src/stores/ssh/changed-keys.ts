@@ -9,10 +9,10 @@ interface KeyQuestion extends ChangedHostKey {
   settle(isTrusted: boolean): void
 }
 
-/** Those that are open, the oldest first. */
+/** The questions that are open, the oldest first. */
 export const useKeyQuestions = create<{ questions: KeyQuestion[] }>()(() => ({ questions: [] }))
 
-/** An agent that tries again and again must not ask each time. */
+/** Keys that the user has refused: an agent that tries again and again must not ask each time. */
 const refused = new Set<string>()
 
 const nameOf = ({ host, port, now }: ChangedHostKey) => `${host}:${port} ${now}`
@@ -33,7 +33,7 @@ export function answerAboutKey(question: KeyQuestion, isTrusted: boolean): void 
   question.settle(isTrusted)
 }
 
-/** The user tries it again, and wants to know why it fails. */
+/** To be called when the user himself tries again, who then wants to know why it fails. */
 export const forgetRefusedKeys = () => refused.clear()
 
 /** Whether the user trusts the key because of which the connection was refused just now. */

@@ -3,7 +3,7 @@ export type SshTab = TerminalTab | FileTab
 
 interface TerminalTab {
   type: 'terminal'
-  /** That of its session. */
+  /** The id of its session. */
   id: string
   connectionId: string
   title: string
@@ -19,11 +19,11 @@ interface FileTab {
 
 export interface SshTabs {
   openTabs: SshTab[]
-  /** None: the list of connections shows. */
+  /** Null while the list of connections shows. */
   activeTabId: string | null
 }
 
-/** One that is open already is only shown. */
+/** A tab that is open already is only shown. */
 export function openTab({ openTabs }: SshTabs, tab: SshTab): SshTabs {
   const isOpen = openTabs.some(({ id }) => id === tab.id)
   return { openTabs: isOpen ? openTabs : [...openTabs, tab], activeTabId: tab.id }
@@ -45,12 +45,12 @@ export function moveFiles(
     return path === undefined ? tab : fileTab(connectionId, path)
   })
   const active = openTabs.findIndex(({ id }) => id === activeTabId)
-  // One may still be open whose file had that path and is gone.
+  // A tab may still be open for a file that had the new path before and is gone.
   const isFirst = ({ id }: SshTab, place: number) => moved.findIndex((tab) => tab.id === id) === place
   return { openTabs: moved.filter(isFirst), activeTabId: moved[active]?.id ?? null }
 }
 
-/** The one behind it takes its place, or else the one before. */
+/** When the active tab is closed, the one behind it becomes active, or else the one before. */
 export function closeTab({ openTabs, activeTabId }: SshTabs, closed: string): SshTabs {
   const index = openTabs.findIndex(({ id }) => id === closed)
   const left = openTabs.filter(({ id }) => id !== closed)

@@ -18,7 +18,10 @@ export interface TaskItem {
   updatedAt: number
 }
 
-/** Made by an agent that answers a bot's chat. It sees no others, and its owner's agents see none of these. */
+/**
+ * Whether the task was made by an agent that answers a bot's chat. Such agents see only these tasks, and the owner's agents
+ * see none of them.
+ */
 export const isOfChat = ({ metadata }: Pick<TaskItem, 'metadata'>): boolean => metadata?.ofChat === true
 
 export interface TaskLists {
@@ -45,7 +48,10 @@ export function showList(lists: TaskLists, sessionId: string): TaskLists {
   return { ...lists, currentSessionId: sessionId, tasks: lists.tasksBySession[sessionId] ?? [] }
 }
 
-/** Of a session that is still on screen, its next tasks are shown, and not those of the next agent that adds one. */
+/**
+ * Removes a session's list. The session stays the current one, so that its next tasks are shown, and not those of another
+ * agent.
+ */
 export function dropList(lists: TaskLists, sessionId: string): TaskLists {
   const { [sessionId]: _dropped, ...tasksBySession } = lists.tasksBySession
   return { ...lists, tasks: lists.currentSessionId === sessionId ? [] : lists.tasks, tasksBySession }
@@ -67,7 +73,7 @@ export function replaceTask(lists: TaskLists, task: TaskItem): TaskLists {
   return setList(lists, task.sessionId, tasks)
 }
 
-/** No other task refers to it afterwards. */
+/** Also removes the links that other tasks have to this one. */
 export function removeTask(lists: TaskLists, { id, sessionId }: TaskItem): TaskLists {
   const tasks = getList(lists, sessionId)
     .filter((task) => task.id !== id)

@@ -26,7 +26,7 @@ export function applyTeamEvent(team: Team, event: TeamWorkEvent): Team {
     case 'team_task_update': {
       const { taskId, patch } = event
       const isReopened = patch.status !== undefined && patch.status !== 'completed'
-      // Two agents may work on one task: who comes late does not open it again.
+      // Two agents may work on one task: once it is completed, the later one does not open it again.
       if (isReopened && team.tasks.some(({ id, status }) => id === taskId && status === 'completed'))
         return team
       return change(team, 'tasks', taskId, patch)
@@ -51,7 +51,7 @@ function change(team: Team, list: 'members' | 'tasks', id: string, patch: object
 
 const limitedCalls = new WeakMap<ToolCallState, ToolCallState>()
 
-/** All calls of a member come again with every change of one; those that stayed the same are not cut again. */
+/** Each change of one call brings all calls of the member again. Those that stayed the same are not shortened again. */
 function limitMember<Member extends Partial<TeamMember>>(member: Member): Member {
   if (!member.toolCalls) return member
   const toolCalls = member.toolCalls.map((call) => {

@@ -8,9 +8,9 @@ export interface TranslationRound {
 export interface TranslationCall {
   id: string
   tool: string
-  /** What it is about: a file, or the beginning of the text that is replaced. */
+  /** The file, or the beginning of the text that is replaced. */
   subject?: string | undefined
-  /** How long the text is that it writes. */
+  /** The length of the text that the call writes. */
   length?: number | undefined
   status: 'streaming' | 'waiting' | 'running' | 'completed' | 'error'
   failure?: CallFailure | undefined

@@ -1,7 +1,7 @@
 import type { CutOff } from '../../base/api/messages.ts'
 import type { Language } from './languages.ts'
 
-/** So many of them stand in the source text and not in the translation. */
+/** Parts of the source text that the translation lacks: `missing` of `count`. */
 export interface TranslationGap {
   what: 'headings' | 'rows' | 'codeBlocks'
   missing: number
@@ -11,7 +11,7 @@ export interface TranslationGap {
 
 /** How the last translation has ended. */
 export type TranslationOutcome =
-  /** With what the agent has said in place of that it is done. */
+  /** `said` is what the agent has written at the end in place of saying that it is done. */
   (
     | { how: 'finished'; model: string; said?: string }
     /** The model says that it is done, but there is far less text than before. */
@@ -20,13 +20,16 @@ export type TranslationOutcome =
     /** Source and target are the same, so that there was nothing to translate. */
     | { how: 'sameLanguage' }
     | { how: 'stopped' }
-    /** Before its last word; "part" when the agent was at one of its parts. */
+    /** The text broke off before its end; "part" when the agent was at one of its parts. */
     | { how: 'cutOff'; reason: CutOff | 'part' }
-    /** The agent was still at it. */
+    /** The agent was not done when it had used up its rounds. */
     | { how: 'tooManyRounds'; count: number }
     | { how: 'failed'; reason: string }
   ) & {
-    /** It has brought no text, so that the one before it is still there: all of it, or the part that there was. */
+    /**
+     * Set when this translation has brought no text, so that the one before it is still there: all of it, or the part that
+     * there was.
+     */
     textBefore?: 'whole' | 'part' | undefined
     /** What the text on the page is a translation of. */
     source?: TranslationSource | undefined

@@ -10,9 +10,9 @@ import { reportRefusal } from './refusals.ts'
 import { canLeaveFile, isSaved, readFromFile, type Secret, toFile } from './secret.ts'
 
 interface KeptApart<State> extends SecretFields<State> {
-  /** Makes a state, but for its secrets, of what the file holds; people edit it by hand. */
+  /** Makes a valid state, but for its secrets, of what the file holds: people edit it by hand. */
   check?(stored: object): object
-  /** Once the secrets have been read: changes a draft by what the state is worth with them. */
+  /** Changes a draft of the state as its secrets require, once they have been read. */
   settle?(state: State): void
 }
 
@@ -55,7 +55,7 @@ export function keepSecretsApart<State extends object>(
       return state && { state, version: envelope?.version }
     },
     setItem(key, { state, version }) {
-      // What changes before the file is loaded gives way to the file.
+      // What changes before the file is loaded is not saved: the file's values replace it.
       if (!loaded) return
       noteValues(state)
       const fileState = produce(state, (draft) => {
@@ -81,7 +81,7 @@ export function keepSecretsApart<State extends object>(
       const value = typeof holder[key] === 'string' ? holder[key] : ''
       const secret = secrets.get(id)
       if (secret) secret.value = value
-      // A place that appears after the load is new, and the protected storage has nothing for it.
+      // A place for a secret that appears after the load is new, and the protected storage has nothing for it.
       else secrets.set(id, { name, value, stored: null })
     }
   }
@@ -108,7 +108,7 @@ export function keepSecretsApart<State extends object>(
     if (secret.value === undefined) secrets.delete(id)
     else if (canLeaveFile(secret)) {
       secret.left = undefined
-      // Writes the file again, now without it.
+      // Writes the file again, now without the secret.
       store?.setState({})
     }
   }
@@ -116,7 +116,8 @@ export function keepSecretsApart<State extends object>(
   async function readSecrets() {
     const answers = new Map<Secret, string | null>()
     try {
-      // One after the other: a locked storage asks the user to open it, and the first refusal ends it.
+      // Secrets are read one after the other: a locked storage asks the user to open it, and after the first refusal no more
+      // are read.
       for (const secret of secrets.values()) {
         if (secret.stored !== undefined) continue
         answers.set(secret, await ipcClient.invoke('SecretStore.get', secret.name))
@@ -125,9 +126,10 @@ export function keepSecretsApart<State extends object>(
       reportRefusal('The protected storage could not be read', error, recall)
     }
     if (!store || !answers.size) return
-    // In one step with the store: a known secret that the store lacks counts as deleted by the user.
+    // `stored` changes in one step with the store: a known secret that the store lacks counts as deleted by the user.
     for (const [secret, stored] of answers) {
-      // The storage may have what is left in the file for this run only; saving it again tells.
+      // A value that is also left in the file may be in the protected storage only until the application quits. It counts as
+      // not stored, since saving it again tells whether it is kept for good.
       secret.stored = stored === secret.left ? null : stored
     }
     const state = produce(store.getState(), (draft) => {

@@ -4,7 +4,7 @@ import { ChannelError } from '#shared/channel/client.ts'
 const listeners = new Set<() => void>()
 const refused = new Set<() => unknown>()
 
-/** Hears that the protected storage has not opened: secrets are missing, or new ones last only for this run. */
+/** Calls the listener when the protected storage does not open: secrets are missing, or new ones last only until the application quits. */
 export function onSecretsRefused(listener: () => void): () => void {
   listeners.add(listener)
   if (refused.size) listener()
@@ -22,7 +22,7 @@ export function retryRefusedSecrets(): void {
 
 export function reportRefusal(message: string, error: unknown, attempt: () => unknown): void {
   console.error(`[Secrets] ${message}:`, error)
-  // The window says by itself that it has lost the application.
+  // When the connection to the application is lost, the window says so by itself.
   if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return
   refused.add(attempt)
   for (const listener of listeners) listener()

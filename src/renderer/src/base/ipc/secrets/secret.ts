@@ -33,7 +33,7 @@ export function readFromFile(name: SecretName, found: unknown): Secret & { value
   return { name, value, left: value || undefined, stored: found === '' ? null : undefined }
 }
 
-/** What the file holds in its place; undefined for no such field. */
+/** What the file holds in the place of the secret; undefined when the field is left out. */
 export function toFile({ value, stored, left }: Secret): string | undefined {
   if (left !== undefined) return left
   return value || stored !== null ? undefined : ''
@@ -45,7 +45,7 @@ export function isSaved({ value, stored, left }: Secret): boolean {
   return value === (stored ?? '')
 }
 
-/** The protected storage has what counts now, so the copy in the file can go. */
+/** Whether the copy in the file can be deleted, since the protected storage has the value that counts now. */
 export function canLeaveFile({ isFleeting, stored, left }: Secret): boolean {
   return left !== undefined && stored !== undefined && !(isFleeting && stored === left)
 }

@@ -6,7 +6,7 @@ import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
 import { openPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 
-/** Each Windows has a keyring, which is never locked. */
+/** Windows always has a keyring, and never locks it, so these tests run on Linux. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 let keyring: Keyring | undefined
 let app: Application
@@ -106,7 +106,7 @@ testOnLinux('a locked keyring loses no key and is reported; once open, it keeps 
   getState().updateProvider(added, { apiKey: 'typed-key' })
   await vi.waitFor(() => expect(hearRefusal).toHaveBeenCalled(), SOON)
   expect(keysOf('locked', 'other', added)).toEqual(['', 'left-key', 'typed-key'])
-  // Its only place so far.
+  // The file is the only place of this key so far.
   expect(await configFile()).toContain('left-key')
   expect(await configFile()).not.toContain('typed-key')
 

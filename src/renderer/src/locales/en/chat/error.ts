@@ -1,5 +1,5 @@
 export const error = {
   label: 'Error',
-  /** Before what went wrong. */
+  /** Stands before the message of a failure. */
   before: 'Error:',
 }

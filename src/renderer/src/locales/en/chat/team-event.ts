@@ -5,7 +5,7 @@ export const teamEvent = {
   messageSent: 'Message Sent',
   teamDeleted: 'Team Deleted',
   teammateSpawned: 'Teammate Spawned',
-  /** For what has failed. */
+  /** Titles of calls that have failed. */
   attempt: {
     teamCreated: 'Create team',
     messageSent: 'Send message',

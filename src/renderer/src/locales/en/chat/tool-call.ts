@@ -66,7 +66,7 @@ export const toolCall = {
     error: 'failed',
     unknown: 'interrupted',
   },
-  /** Why a call has failed. Who knows no English learns first what it is about. */
+  /** Why a call has failed. In Chinese, each says first what it is about, since `error` is English. */
   failure: {
     denied: 'Permission denied by user',
     unattended: 'Not run: nobody was there to allow it',

@@ -164,7 +164,7 @@ export const skillsPage = {
     steersReview: 'speaks to whoever reviews the skill, to get a good verdict',
     invisible: 'text that you cannot see, but the agent reads',
   },
-  /** By the code of a failure; the host says the rest itself. */
+  /** By the code of a failure. `error` holds the host's own words. */
   reason: {
     NO_SERVER: 'No skills server is set',
     TIMEOUT: '{{error}}',

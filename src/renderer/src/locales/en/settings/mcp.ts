@@ -70,7 +70,7 @@ export const mcp = {
     connecting: 'connecting',
     disconnected: 'disconnected',
   },
-  /** Of the server that comes with the application. */
+  /** Describes the server that comes with the application. */
   browser: 'Browses pages that need JavaScript or somebody who clicks',
   offer: {
     tools: 'tools',

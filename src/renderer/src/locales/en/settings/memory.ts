@@ -22,7 +22,7 @@ export const memory = {
   saveFailed: 'Failed to save MEMORY.md: {{error}}',
   changedConfirm:
     'MEMORY.md has changed since it was read here, perhaps by an agent. Replace it with your text?',
-  /** What a missing file is offered to begin with. */
+  /** The text that the editor offers when there is no file yet. */
   template: `# MEMORY.md
 
 This file stores global durable memory shared across Zenthari conversations.

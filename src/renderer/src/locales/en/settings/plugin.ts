@@ -58,7 +58,7 @@ export const plugin = {
   noMatch: 'No matches',
   folder: 'The bot reads texts, pictures, Word, Excel and PDF files in its folder, such as a price list:',
   openFolder: 'Open folder',
-  /** With the platform's own words in brackets. */
+  /** What is wrong with a bot, with the platform's own words in brackets. */
   problem: {
     missing: 'Missing required config: {{fields}} must be provided',
     refused: 'The platform refuses the sign-in: check the keys. ({{reason}})',

@@ -1,6 +1,6 @@
 import type { SshFailureReason } from '#shared/services/ssh.ts'
 
-/** By the code of a failure; the host says the rest itself. */
+/** By the code of a failure. `error` holds the host's own words. */
 export const reason = {
   NO_CONNECTION: 'This server has been deleted: choose another folder.',
   UNREACHABLE: '{{error}}',
@@ -14,7 +14,7 @@ export const reason = {
   LEADS_ELSEWHERE: '{{error}}',
 }
 
-/** What happens often. */
+/** Texts for failures that happen often, by their reason. */
 export const explained: Record<SshFailureReason, string> = {
   noSuchHost: '{{host}} cannot be reached: there is no machine of this name.',
   notLookedUp: '{{host}} cannot be reached: its name cannot be looked up now.',

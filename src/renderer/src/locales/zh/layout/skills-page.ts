@@ -165,7 +165,7 @@ export const skillsPage: typeof en.skillsPage = {
     steersReview: '试图影响对该技能的审查结论',
     invisible: '你看不见但助手会读到的文字',
   },
-  /** By the code of a failure; the host says the rest itself. */
+  /** By the code of a failure. `error` holds the host's own words. */
   reason: {
     NO_SERVER: '尚未设置技能服务器',
     TIMEOUT: '服务器没有响应（{{error}}）',

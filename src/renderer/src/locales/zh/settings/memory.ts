@@ -21,7 +21,7 @@ export const memory: typeof en.memory = {
   loadFailed: '加载 MEMORY.md 失败：{{error}}',
   saveFailed: '保存 MEMORY.md 失败：{{error}}',
   changedConfirm: 'MEMORY.md 在你打开后又被修改，可能是助手改的。要用你的内容覆盖吗？',
-  /** What a missing file is offered to begin with. */
+  /** The text that the editor offers when there is no file yet. */
   template: `# MEMORY.md
 
 这里的内容在 Zenthari 的所有会话中都有效。

@@ -48,7 +48,7 @@ export function pick(catalogue: ModelRecord[], ...ids: string[]): ModelRecord[] 
   return ids.flatMap((id) => catalogue.filter((model) => model.id === id))
 }
 
-/** The first that fits: some ids name two families, such as "DeepSeek-R1-Distill-Qwen-7B". */
+/** Icons by model family. The first match counts: some ids name two families, such as "DeepSeek-R1-Distill-Qwen-7B". */
 const ICONS: [RegExp, string][] = [
   [/claude/i, 'claude'],
   [/deepseek/i, 'deepseek'],

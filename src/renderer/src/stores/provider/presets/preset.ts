@@ -20,7 +20,7 @@ export interface ProviderPreset {
   /** Where the user obtains a key. */
   apiKeyUrl?: string
   defaultEnabled?: boolean
-  /** Where the service lists what the account has: it is asked with each sign-in. */
+  /** Where the service lists the models of the account, which are then loaded with each sign-in. */
   cataloguePath?: string
   defaultModel?: string
   defaultModels: ModelRecord[]
@@ -35,6 +35,6 @@ export interface ProviderPreset {
   userAgent?: string
   requestOverrides?: RequestOverrides
   instructionsPrompt?: string
-  /** Fields that the user cannot keep a value of their own in. */
+  /** Fields in which the preset's value always replaces the user's. */
   fixed?: ('type' | 'oauthConfig' | 'requestOverrides')[]
 }
