@@ -5,18 +5,18 @@ import { texts } from '../locales/texts.ts'
 
 const OUTSIDE = ['http:', 'https:', 'mailto:']
 
-/** As the browser would read it, so that the shown address is the one that opens; undefined when it must not open. */
+/** Reads an address as the browser would, so that the shown one is the one that opens; undefined when it must not open. */
 export function readOutsideAddress(address: string | undefined): string | undefined {
   const url = URL.parse(address ?? '')
   return url && OUTSIDE.includes(url.protocol) ? url.href : undefined
 }
 
-/** Enough to read and copy it. */
+/** The notice with the address stays long enough to read and copy it. */
 const SHOWN_MS = 30_000
 
 /**
- * Opens an address in the user's own programs, after their click. Where that cannot be, it is shown, to be opened by
- * hand; one that must not open is only text.
+ * Opens an address in the user's own programs, after their click. If that fails, a notice shows the address for copying. An
+ * address that must not open is ignored.
  */
 export async function openOutside(target: string): Promise<void> {
   const address = readOutsideAddress(target)

@@ -2,7 +2,7 @@ import { toast } from 'sonner'
 
 const TOLD_AFTER_MS = 500
 
-/** Says what is under way, unless it is done in a moment. */
+/** Shows `title` as a notice while `work` runs, unless that is done in a moment. */
 export async function tellWhileWorking<Result>(title: string, work: () => Promise<Result>): Promise<Result> {
   let notice: string | number | undefined
   const timer = setTimeout(() => {

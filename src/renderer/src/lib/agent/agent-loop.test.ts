@@ -62,7 +62,7 @@ async function run(
   return events
 }
 
-/** The course of a run in short words. */
+/** The events of a run as short words. */
 function tell(events: AgentEvent[]): string[] {
   return events.flatMap((event) => {
     if (event.type === 'text_delta') return event.text
@@ -120,7 +120,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       'Done.',
       'completed',
     ])
-    // Neither the half file nor the tool that is not there was worth a question.
+    // The user was asked neither about the half-written file nor about the tool that is not there.
     expect({ asked, written }).toEqual({ asked: ['/a', '/b'], written: [{ file_path: '/b' }] })
     const ids = events.flatMap((event) => (event.type === 'tool_use_generated' ? event.toolUseBlock.id : []))
     expect(new Set(ids).size).toBe(ids.length)
@@ -169,20 +169,20 @@ test('another attempt comes after a pause that fits the failure', async () => {
   expect(delays('socket hang up', true)).toEqual([1500, 1500, undefined])
   expect(delays(404)).toEqual([undefined, undefined, undefined])
   expect(delays(408)).toEqual([1500, 3000, undefined])
-  // Nobody would begin a job again: it waits for the network, unless its answer had begun.
+  // Nobody would begin a job again, so it waits for the network, unless its answer had begun.
   const patient = (hasStreamed: boolean) =>
     Array.from({ length: 11 }, (_, attempt) =>
       getRetryDelay(new RequestError('socket hang up'), attempt, hasStreamed, true),
     )
   expect(patient(false).slice(-5)).toEqual([96_000, 120_000, 120_000, 120_000, undefined])
   expect(patient(true).slice(0, 3)).toEqual([1500, 1500, undefined])
-  // The same within an answer, where a service names the failure or its status.
+  // The same delays hold for failures within an answer, where a service names the failure or its status.
   const within = (failure: object) =>
     getRetryDelay(new ProviderRequestError({ type: 'api_error', message: '', ...failure }), 0, true)
   expect(within({ type: 'overloaded_error' })).toBe(1500)
   expect(within({ type: 'rate_limit_exceeded', message: 'Please try again in 11.2s.' })).toBe(11_200)
   expect(within({ status: 401 })).toBe(undefined)
-  // As long as a busy service asks for, unless that is too long for anybody to wait.
+  // The wait is as long as a busy service asks for, unless that is too long for anybody.
   expect(delays(429, false, 4000)).toEqual([4000, 6000, undefined])
   expect(delays(529, false, 60_000)).toEqual([60_000, 60_000, undefined])
   expect(delays(429, false, 3_600_000)).toEqual([undefined, undefined, undefined])
@@ -211,7 +211,7 @@ test.each<[string, Step[], AgentEvent['type']]>([
       }, 100)
     },
   })
-  // Before the next attempt, also on a busy machine.
+  // The run ends before the next attempt would begin, also on a busy machine.
   expect(performance.now() - stoppedAt).toBeLessThan(1000)
   expect(tell(events).at(-1)).toBe('aborted')
   expect(events.some(({ type }) => type === 'tool_call_result' || type === 'error')).toBe(false)

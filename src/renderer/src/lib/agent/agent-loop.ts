@@ -51,7 +51,7 @@ export async function* runAgentLoop(
 
 const end = (reason: LoopEndReason): AgentEvent => ({ type: 'loop_end', reason })
 
-/** One form for the loop's own conversation and for the stored one. */
+/** The loop's own conversation and the stored one hold the results in the same form. */
 export function toResultMessage(toolResults: ToolCallResult[]): UnifiedMessage {
   const content = toolResults.map((result) => ({ type: 'tool_result' as const, ...result }))
   return { id: nanoid(), role: 'user', content, createdAt: Date.now() }

@@ -13,14 +13,14 @@ import type { AgentEvent, AgentLoopConfig } from './types.ts'
 
 const MAX_PROVIDER_RETRIES = 3
 const BASE_RETRY_DELAY_MS = 1500
-/** Together some ten minutes, in which a network or a service mostly comes back. */
+/** For runs that nobody watches. The waits add up to some ten minutes, in which a network or a service mostly comes back. */
 const PATIENT = { attempts: 11, longestDelayMs: 120_000 }
-/** Limits count by the minute, or by the day: nobody waits for the next one. */
+/** Rate limits count by the minute or by the day. Nobody waits for the next day, so a longer wait ends the run. */
 const LONGEST_RETRY_DELAY_MS = 300_000
 
 /**
- * Gives the error when the model cannot be had, and nothing once the run is stopped. The calls of a failed attempt are
- * never run.
+ * Asks the model, again where that can help. Answers the error when no attempt has succeeded, and nothing when the run was
+ * stopped. The calls of a failed attempt are never run.
  */
 export async function* requestAnswer(
   adapter: APIProvider,
@@ -29,7 +29,7 @@ export async function* requestAnswer(
 ): AsyncGenerator<AgentEvent, ModelAnswer | Error | undefined> {
   const service = isUnwatched ? limitSilence(adapter) : adapter
   for (let attempt = 0; ; attempt++) {
-    // The user may have switched it off since the run has begun.
+    // The user may have switched the provider off since the run began.
     if (isOutOfUse(provider)) return new Error(explainOutOfUse(provider))
     const answer = awaitAnswer()
     try {
@@ -49,7 +49,7 @@ export async function* requestAnswer(
 
 const LASTING = ['noAddress', 'keyUnreadable', 'noCredit', 'intercepted', 'tooLong']
 
-/** Undefined when another attempt would only fail again, or there were enough. */
+/** In milliseconds. Undefined when another attempt would only fail again, or when there were enough attempts. */
 export function getRetryDelay(
   error: unknown,
   attempt: number,
@@ -58,7 +58,8 @@ export function getRetryDelay(
 ): number | undefined {
   const failure: Failure = error instanceof Error ? error : { message: String(error) }
   const { status = 0, retryAfterMs = 0 } = failure
-  // A page to sign in at, which answers in the place of the service, does not go away by itself either.
+  // A status of 200 is refused too: the network has sent its sign-in page in the place of the service's answer, and would
+  // again.
   const isRefused = status > 0 && status < 500 && status !== 429 && status !== 408
   // Some services call an empty balance a rate limit.
   const kind = findFailureKind(failure)
@@ -66,11 +67,11 @@ export function getRetryDelay(
   const isFar = retryAfterMs > LONGEST_RETRY_DELAY_MS
   const isEndless = error instanceof EndlessAnswerError || error instanceof SilentServiceError
   const isHopeless = isRefused || isLasting || isFar || isEndless
-  // What has been answered has been paid for, and who does not answer in time takes minutes for each attempt.
+  // Fewer attempts once an answer has begun, since it has been paid for, and after a time-out, which takes minutes.
   const isPatient = isUnwatched && !hasStreamed && kind !== 'timedOut'
   if (isHopeless || attempt + 1 >= (isPatient ? PATIENT.attempts : MAX_PROVIDER_RETRIES)) return undefined
   const growing = (times: number) => Math.min(BASE_RETRY_DELAY_MS * 2 ** times, PATIENT.longestDelayMs)
-  // Who comes back earlier than a service has asked for is refused again, and some then count anew.
+  // A request that comes earlier than the service asked for is refused again, and some services then count anew.
   if (status === 429) return Math.max(retryAfterMs, growing(attempt + 1))
   if (status >= 500) return Math.max(retryAfterMs, growing(attempt))
   return hasStreamed ? BASE_RETRY_DELAY_MS : growing(attempt)

@@ -34,7 +34,7 @@ export async function runAgent(
   const onlyTalks = work.session.mode === 'chat'
   const recorder = createRunRecorder(started, answerId, config, {
     summarySource: isForChat ? 'chat_summary' : 'summary',
-    // In a group not everything is meant for the bot.
+    // In a group not every message is meant for the bot.
     mayBeSilent: isForChat && work.asked?.chatType === 'group',
   })
   const run: AgentRun = { ...started, ...work, addUsage: recorder.addUsage }
@@ -61,7 +61,8 @@ export async function runAgent(
       if (signal.aborted) return
       recorder.record(event)
       for (const { hear } of getRunSteps()) hear?.(event, run)
-      // What the user has written meanwhile comes before anything else that the model had in mind. A bot's chat sees to it.
+      // A message that the user wrote meanwhile ends the run, as it comes before anything else that the model had in mind.
+      // In a bot's chat, `lib/bots/chats.ts` sees to such messages.
       if (event.type === 'iteration_end' && !isForChat && getPendingSessionMessages(sessionId).length)
         stopRun(sessionId, 'message')
     }
@@ -70,7 +71,7 @@ export async function runAgent(
   }
 }
 
-/** What was allowed and done for the task before counts no longer, and whoever is elsewhere hears of the end. */
+/** Forgets the calls and approvals of the last task. When this one ends, a user who is elsewhere is told. */
 function beginTask(run: AgentRun): void {
   const { sessionId } = run
   useAgentStore.getState().clearToolCalls(sessionId)
@@ -89,7 +90,7 @@ function contextOf({ session, signal }: AgentRun): ToolContext {
   return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient, showBeside, ...reading }
 }
 
-/** Only the user allows a call. */
+/** Allows a call if the user's settings or his earlier answers do, and asks him otherwise. */
 function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
     const { sessionId } = run

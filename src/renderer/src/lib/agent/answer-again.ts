@@ -1,4 +1,4 @@
-/** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
+/** The user has the end of the conversation on screen answered anew, or rewords his last message. */
 import { endsInReport, isQuestion, isRealUserMessage } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { findLeftBehind } from './left-behind.ts'
@@ -20,7 +20,7 @@ export async function retryLastMessage(): Promise<void> {
   const asked = messages.findLastIndex(isQuestion)
   if (asked < 0 || endsInReport(messages)) return
   noteUser(activeSessionId)
-  // What the people of a bot's chat have read stays said: the answer goes on from there.
+  // An answer that the people of a bot's chat have read is not taken back: the new one goes on from there.
   const isForChat = messages[asked]?.source === 'bot'
   const answer = listAtDesk(turn.session, messages.slice(asked + 1))
   beginTurn(turn, undefined, isForChat ? new Map() : removalBehindSteps(answer))
@@ -35,14 +35,14 @@ export async function editAndResend(text: string, messageId?: string): Promise<b
   const beside = activeSessionId ? seeBeside(activeSessionId) : undefined
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
   if (!turn) return false
-  // While the user was writing, somebody in the chat of a bot may have asked something.
+  // In a bot's conversation, an answer to the chat may be under way. It is finished first.
   if (isAnsweringChat(activeSessionId))
     await new Promise<void>((resolve) => whenSessionRests(activeSessionId, () => resolve()))
   const index = getSessionMessages(activeSessionId).findLastIndex(
     (message) => isRealUserMessage(message) && message.id === (messageId ?? message.id),
   )
   if (index < 0) return false
-  // A team there works for the chat.
+  // In a bot's conversation only the run stops: a team there works for the chat.
   if (turn.session.pluginId !== undefined) stopRun(activeSessionId, 'stopped')
   else abortSession(activeSessionId)
   const replaced = listAtDesk(turn.session, getSessionMessages(activeSessionId).slice(index))

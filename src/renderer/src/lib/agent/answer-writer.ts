@@ -7,10 +7,12 @@ import { drawCalmly } from '../../stores/calm-store.ts'
 const STREAM_DELTA_FLUSH_MS = 33
 
 export interface AnswerWriter {
-  /** Not put off by later pieces: the first of them waits this long at most, and after a pause not at all. */
+  /**
+   * The first piece of text waits `STREAM_DELTA_FLUSH_MS` at most, after a pause not at all. Later pieces do not delay it.
+   */
   writeSoon(): void
   writeNow(): void
-  /** What waits is written now. */
+  /** Writes at once what still waits. */
   flush(): void
 }
 

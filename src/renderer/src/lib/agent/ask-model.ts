@@ -10,9 +10,9 @@ interface Question {
   systemPrompt: string
   text: string
   signal: AbortSignal
-  /** The beginning of an answer that has reached its limit serves as well. */
+  /** An answer that was cut off, such as by its length limit, is no failure: its beginning is enough. */
   mayBeCutOff?: boolean
-  /** Gets what it has said so far, while it is being written. */
+  /** Called with the whole answer so far, each time that it has grown. */
   onText?(said: string): void
   onUsage?(usage: TokenUsage): void
 }
@@ -30,7 +30,7 @@ export async function askModel({
   onText,
   onUsage,
 }: Question): Promise<string> {
-  // Nobody goes on from here, and to keep a text costs more than to read it once.
+  // The prompt is not cached: no later request goes on from this one, and caching a prompt costs more than reading it once.
   const request = { ...config, systemPrompt, enableSystemPromptCache: false }
   const question = { id: nanoid(), role: 'user' as const, content: text, createdAt: Date.now() }
   let said = ''

@@ -47,7 +47,7 @@ test('that nobody is asked any more counts only as the window has set it, whatev
     SOON,
   )
 
-  // As a command could write it.
+  // A command could write the settings file like this.
   const state = { autoApprove: true }
   await second.ipcClient.invoke('SettingsFile.set', { key: KEY, value: { state, version: 0 } })
   const third = await openPage()
@@ -71,7 +71,7 @@ test('switched on in front of a question, it says yes to those of its conversati
   updateSettings({ autoApprove: true })
   expect(await answer).toBe(true)
   expect(useAgentStore.getState().sessionToolCallsCache.hidden?.pending).toHaveLength(1)
-  // Now it is the one that the dialog shows.
+  // Now the dialog shows the other conversation's question.
   updateSettings({ autoApprove: false })
   updateSettings({ autoApprove: true })
   expect(await later).toBe(true)

@@ -1,6 +1,6 @@
 /**
- * That calls run unasked is for the user alone to say, in this window. The settings file is open to whatever runs on the
- * machine, also to a command that was allowed once, so the protected storage keeps beside it what the window has set last.
+ * Only the user may say, in this window, that calls run unasked. The settings file is open to whatever runs on the machine,
+ * also to a command that was allowed once, so the protected storage keeps beside it what the window has set last.
  */
 import { toast } from 'sonner'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
@@ -14,7 +14,10 @@ import { whenLoaded } from '../../stores/when-loaded.ts'
 const PLACE = { owner: 'settings', field: 'autoApprove' }
 const ON = 'on'
 
-/** A start step: the switch of the last time holds where it was the window's, and else once the user has confirmed it. */
+/**
+ * A start step. Auto-approve that is on in the settings file holds if the window has switched it on, and otherwise only once
+ * the user has confirmed it.
+ */
 export function keepAutoApprove(): () => void {
   whenLoaded(useSettingsStore, () => {
     if (isAutoApproveInFile()) void recall()
@@ -27,8 +30,8 @@ export function keepAutoApprove(): () => void {
 }
 
 /**
- * It is mostly in front of a question that one has had enough of them, be it that of a conversation behind the one on screen.
- * Those of all others nobody has read yet.
+ * Users mostly switch auto-approve on in front of a question, which may be that of a conversation in the background. So this
+ * allows the calls that wait in that conversation; nobody has read those of the others yet.
  */
 function allowWaiting(): void {
   const state = useAgentStore.getState()
@@ -54,7 +57,7 @@ async function keep(isOn: boolean): Promise<void> {
     if (isOn) await ipcClient.invoke('SecretStore.set', { ...PLACE, value: ON })
     else await ipcClient.invoke('SecretStore.delete', PLACE)
   } catch (error) {
-    // The next start asks once more.
+    // If auto-approve was switched on, the next start asks the user to confirm it.
     console.warn('[Settings] Auto-approve was not kept:', error)
   }
 }

@@ -13,7 +13,7 @@ import type { AgentLoopConfig, ApproveToolCall } from './types.ts'
 export interface BegunCall {
   running: ToolCallState
   answer: Promise<CallAnswer>
-  /** There once the call has written over a file. */
+  /** The text that the call has overwritten, if any. */
   replaced?: ReplacedText
 }
 
@@ -25,7 +25,7 @@ export function prepareCalls(
   const handlers = registry ?? toolRegistry
   const { bot } = context
 
-  /** What was offered may have been forbidden since, or be closed to strangers with this input. */
+  /** A tool that was offered may have been forbidden since, or be closed to strangers with this input. */
   const refuseOffered = (call: GeneratedCall): CallFailure | undefined => {
     if (!bot) return refuseInChat(call.name, context)
     return mayCall(call, { ...context, bot }) ? undefined : ending('notPermitted')
@@ -41,19 +41,19 @@ export function prepareCalls(
     return isOffered ? undefined : unknownTool(name, tools)
   }
 
-  // What is not run anyway needs nobody's approval, and in a bot's chat there is nobody to give it.
+  // A call that is refused anyway needs nobody's approval, and in a bot's chat there is nobody to give it.
   const needsApproval = (call: GeneratedCall) =>
     !refuse(call) && !bot && handlers.checkRequiresApproval(call.name, call.input, context)
 
-  // Sub-agents have few places. Were a chat to take them all at once, those of its owner would wait behind it.
+  // Only a few sub-agents work at once. If a chat took all places, those of the bot's owner would wait behind it.
   const beginsTogether = (call: GeneratedCall) =>
     !bot && handlers.get(call.name)?.beginsTogether?.(call.input) === true && !needsApproval(call)
 
-  /** Where the call works, for the user to decide on. */
+  /** Finds the folder in which the call works, which the user sees when he is asked about the call. */
   const findPlace = async ({ name, input }: GeneratedCall): Promise<ToolCallState['workingFolder']> => {
     const { sshConnectionId, workingFolder } = context
     const folder = (await handlers.get(name)?.findFolder?.(input, context)) ?? workingFolder
-    // Without a name, a server gives the folder that one gets into there.
+    // Without a working folder, commands on a server start in its home directory.
     const path = folder || (sshConnectionId && '~')
     return path ? { path, sshConnectionId } : undefined
   }
@@ -63,7 +63,7 @@ export function prepareCalls(
 
     findPlace,
 
-    /** The first call with those behind it that need not wait for it. */
+    /** Takes the first call, with those right behind it that may run at the same time. */
     takeTogether([first, ...others]: GeneratedCall[]): GeneratedCall[] {
       if (!first) return []
       const end = others.findIndex((other) => !beginsTogether(other))
@@ -77,7 +77,7 @@ export function prepareCalls(
       const keepReplaced = (replaced: ReplacedText) => {
         begun.replaced = replaced
       }
-      // As the tool that reads, whichever it is: one yes holds for all that look there during the task.
+      // Whichever tool wants to look there, the question names `Read`: one yes holds for all of them during the task.
       const askAboutPlace = async (path: string) => {
         const asked = { name: 'Read', input: { file_path: path }, requiresApproval: true } as const
         const question = { ...running, ...asked, status: 'pending_approval' } as const

@@ -25,8 +25,8 @@ interface Briefing extends Pick<AgentLoopConfig, 'tools' | 'refuseCall'>, Pick<C
 }
 
 /**
- * In the mode "chat", an agent has no tools, and hears nothing of the machine that it runs on. What its user wants remembered in
- * all conversations is not for the people of a bot's chat.
+ * In the mode "Chat", an agent has no tools, and hears nothing of the machine that it runs on. The global memory is the
+ * user's own, and not for the people of a bot's chat.
  */
 export async function briefForTalk(run: AgentRun, answerId: string): Promise<Briefing | undefined> {
   const { content } = answersChat(run) ? {} : await loadGlobalMemorySnapshot()
@@ -45,7 +45,7 @@ function selectMessages(run: AgentRun, answerId: string): UnifiedMessage[] {
   return getRunSteps().reduce(select, readConversation(run.sessionId, answerId))
 }
 
-/** Answers nothing when the run was stopped meanwhile. */
+/** The briefing of a run with tools. Undefined when the run was stopped meanwhile. */
 export async function briefForWork(run: AgentRun, answerId: string): Promise<Briefing | undefined> {
   const { sessionId, signal } = run
   const tools = await collectTools(run)
@@ -96,7 +96,9 @@ async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<s
   })
 }
 
-/** Earlier versions kept "~/app" as it was typed. Where that is, is known once the place has been looked at. */
+/**
+ * Earlier versions stored a working folder as it was typed, such as "~/app". Its whole path is known only after `loadPlace`.
+ */
 function nameWholeFolder(run: AgentRun): void {
   const { id, workingFolder, sshConnectionId } = run.session
   if (!workingFolder || !beginsAtHome(workingFolder)) return

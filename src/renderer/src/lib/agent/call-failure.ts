@@ -10,7 +10,7 @@ export const failCall = (reason: string, error: string, words?: FailureWords): C
   failure: { reason, ...words, error: cutText(error, LONGEST_ERROR) },
 })
 
-/** Where nobody has given a reason, it is the system's code. */
+/** The reason is the system's error code where the tool has given none. */
 export function catchCall(thrown: unknown): CallAnswer {
   const { error, code = 'other', words } = asFailed(thrown)
   return failCall(code, error, words)

@@ -4,8 +4,8 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 
 /**
- * A chat has no tools. A conversation that becomes one while its agents work takes them away from all of them. Jobs only bring
- * their results there.
+ * The mode "Chat" has no tools. When the user switches a conversation to it, all agents that still work there lose theirs.
+ * Jobs keep them, since they only bring their results there.
  */
 export function refuseInChat(
   name: string,

@@ -12,7 +12,7 @@ test('places go round in the order of the queue, and whoever gives up leaves it'
   await given
 
   limiter.release()
-  // The place is taken before anyone else can ask.
+  // The free place is taken within the call, before anyone else can ask.
   expect([limiter.activeCount, limiter.waitingCount]).toEqual([2, 1])
   await expect(limiter.run(() => Promise.reject(new Error('late')), stop.signal)).rejects.toThrow('Aborted')
   limiter.release()

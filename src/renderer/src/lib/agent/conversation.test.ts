@@ -98,7 +98,7 @@ const isCalled = (tool: string) =>
     .getState()
     .executedToolCalls.some(({ name, status }) => name === tool && status === 'running')
 
-/** What was said, by whom: text, calls and results in short. */
+/** The messages in short: who speaks, with text, calls and results. */
 function tell(messages: Pick<UnifiedMessage, 'role' | 'content'>[]): string[] {
   return messages.map(({ role, content }) => {
     const parts =
@@ -290,7 +290,7 @@ test('in place of a provider that is switched off the chosen one answers, and th
   const off = { ...provider, id: 'off', baseUrl: 'http://127.0.0.1:9', enabled: false }
   useProviderStore.getState().addProvider(off)
   useChatStore.getState().updateSessionModel(id, 'off', 'scripted')
-  // Behind another one it would have its own.
+  // Another conversation is put on screen, since only one in the background keeps its own model.
   open()
   page.model.setScript([{ text: 'Here' }])
   await send('Go', id)
@@ -793,12 +793,12 @@ test.each<[string, Step[]]>([
       'assistant: HUNTER2 is weak',
       `user: How long should it be in ${id}?`,
     ])
-    // A restart knows it, too.
+    // After a restart, models still do not read the replaced messages.
     await parts.useChatStore.getState().loadSessionMessages(id, true)
     await send('And with digits?')
     await ended(id)
     expect(JSON.stringify(page.model.requests.at(-1)?.body)).not.toContain('HUNTER2')
-    // The user has asked for something else, so what stood there is his to keep.
+    // The reworded question got no answer before the user asked something else, so the earlier messages stay stored.
     expect((await stored(id)).slice(0, 2)).toEqual(['user: Is HUNTER2 strong?', 'assistant: HUNTER2 is weak'])
     expect(transcript(id).at(-1)).toBe('assistant: Twelve letters')
   },
@@ -932,7 +932,7 @@ test('where a server finds a conversation too long, it is shortened and the work
   const id = open()
   const tooLong: Step[] = [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]
   const look: Step[] = [{ tool: 'Look', input: { at: 'x'.repeat(3000) } }]
-  // First a single result that is too much, and then all of them together.
+  // The first refusal is due to a single long result, the second to all of them together.
   const summary = [{ text: 'Much was seen.' }]
   page.model.setScript([look, tooLong, look, look, look, tooLong, summary, [{ text: 'Done' }]])
   await send('Look around')
@@ -1086,7 +1086,7 @@ test.each<[ProviderType, 'chat' | 'tavrin', string, string]>([
       'user: Go on',
       'assistant: begin',
     ])
-    // A filter would refuse again whatever holds what it has refused.
+    // A filter would refuse again any request that holds what it has refused.
     const body = JSON.stringify(page.model.requests.at(-1)?.body)
     expect(['Hello', 'So we'].map((said) => body.includes(said))).toEqual(
       reason === 'filter' ? [false, false] : [true, true],
@@ -1096,7 +1096,7 @@ test.each<[ProviderType, 'chat' | 'tavrin', string, string]>([
 )
 
 const inspected = { type: 'data_inspection_failed', message: 'It may be inappropriate.' }
-/** As relays hand on what the service has answered. */
+/** Relays hand on the service's answer in this form. */
 const relayed = {
   code: 400,
   message: 'Provider returned error',
@@ -1205,7 +1205,7 @@ test('each message of an answer stays one of its own, and what was said behind a
   ])
 })
 
-/** What there is of a long working day, each as the first request of a turn behind twelve rounds with tools. */
+/** The first request of each turn comes behind twelve rounds with tools, as on a long working day. */
 test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
   '%s: what was sent once is sent the same again, round by round and turn by turn',
   async (type) => {
@@ -1226,7 +1226,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       await parts.sendMessage(text, images)
       await ended(id)
       const [first, ...others] = page.model.requests.slice(before).map(cache.read)
-      // A round brings a thought, a text, a call and another text, and then what the tool has answered.
+      // A round adds a thought, a text, a call, another text and the result of the tool.
       expect(others.map(({ readAnew }) => readAnew)).toEqual(
         others.map(() => expect.toSatisfy((n) => n <= 6)),
       )
@@ -1235,7 +1235,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     await ask('First')
     expect(await ask('Second')).toBeGreaterThan(0.95)
     expect(await ask('Look', [PICTURE])).toBeGreaterThan(0.95)
-    // As after a start, when all of it comes from the database.
+    // After a start, the conversation comes from the database.
     await parts.useChatStore.getState().loadSessionMessages(id, true)
     expect(await ask('Third')).toBeGreaterThan(0.95)
 

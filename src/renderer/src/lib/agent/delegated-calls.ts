@@ -4,7 +4,7 @@ import { useAgentStore } from '../../stores/agent-store.ts'
 import { ending } from '../../stores/chat/call-endings.ts'
 import type { AgentEvent, ApproveToolCall } from './types.ts'
 
-/** Whoever answers for the caller answers for its helper too, and learns its name. */
+/** Has a helper's calls approved by whoever approves those of its caller, and adds the helper's name to the question. */
 export function askForHelper(name: string, ask: ApproveToolCall | undefined): ApproveToolCall {
   return async (toolCall, signal) => {
     const askedBy = toolCall.askedBy ? `${name} → ${toolCall.askedBy}` : name
@@ -12,12 +12,12 @@ export function askForHelper(name: string, ask: ApproveToolCall | undefined): Ap
   }
 }
 
-/** The calls of one run, each as it was last heard of. */
+/** The tool calls of one run, each in its latest state. */
 export interface CallLog {
-  /** Answers the call when the event was about one. */
+  /** Records the event, and answers the tool call that it is about, if any. */
   note(event: AgentEvent): ToolCallState | undefined
   list(): ToolCallState[]
-  /** The run is over: answers the calls that it has left unfinished, now as stopped. */
+  /** Called when the run is over: marks the calls that it has left unfinished as stopped, and answers them. */
   close(): ToolCallState[]
 }
 
@@ -25,7 +25,7 @@ export function createCallLog(sessionId: string | undefined): CallLog {
   const calls = new Map<string, ToolCallState>()
   const put = (toolCall: ToolCallState) => {
     calls.set(toolCall.id, toolCall)
-    // Calls that the user was asked about stand in the session's own list as well.
+    // A call that the user was asked about is in the session's own list as well.
     if (sessionId) useAgentStore.getState().updateToolCall(sessionId, toolCall.id, toolCall)
     return toolCall
   }

@@ -5,7 +5,10 @@ import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { hasTeamAtWork, useTeamStore } from '../../stores/team-store.ts'
 
-/** In a pause, since the browser takes milliseconds to say what it allows. */
+/**
+ * Asks the user to allow notices of the system. This waits for an idle moment, since the browser takes milliseconds to say
+ * whether they are allowed.
+ */
 export function allowNotices(): void {
   // Tests run without a browser.
   globalThis.requestIdleCallback?.(() => {
@@ -14,7 +17,7 @@ export function allowNotices(): void {
   })
 }
 
-/** Nothing of a run that the user has stopped, or after which a team goes on: its reports begin the next one. */
+/** Says nothing after a run that the user has stopped, nor while a team goes on: its reports begin the next run. */
 export function tellEnding(sessionId: string): void {
   const ending = useAgentStore.getState().runningSessions[sessionId]
   if (ending !== 'completed' && ending !== 'failed') return
@@ -25,15 +28,18 @@ export function tellEnding(sessionId: string): void {
   )
 }
 
-/** The window has the whole text. */
+/** Longer texts are cut, since the window shows the whole. */
 const LONGEST_BODY = 200
 
-/** For what stands in the window, which may be hidden. A click brings it back. */
+/**
+ * Shows a notice of the system while the window is hidden or behind others. A click brings the window back, which shows the
+ * same.
+ */
 export async function tellOutside(title: string, body: string): Promise<void> {
   if (globalThis.Notification?.permission !== 'granted') return
   try {
     if (document.hasFocus() && !(await ipcClient.invoke('MainWindow.isHidden'))) return
-    // Without an icon the browser's own would stand there.
+    // Without an icon, the notice would show that of the browser.
     const notice = new Notification(title, { body: body.slice(0, LONGEST_BODY), icon, silent: true })
     notice.onclick = () => void ipcClient.invoke('MainWindow.show')
   } catch (error) {

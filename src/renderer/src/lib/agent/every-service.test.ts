@@ -41,7 +41,7 @@ const LOOK: ToolHandler = {
   ],
 }
 
-/** Which of the scripted services refuses what this one does. Where none does, the usual checks stand for it. */
+/** For each preset, the scripted service that refuses what the real one does. The others get the usual checks. */
 const KINDS: Record<string, string> = {
   openai: 'openai',
   'azure-openai': 'azure',
@@ -64,7 +64,7 @@ const MISTRAL: ProviderPreset = {
   homepage: '',
   defaultModels: [],
 }
-/** Some presets leave it to the user which models there are. */
+/** Stands in for presets that leave the choice of models to the user. */
 const OWN_MODEL: ModelRecord = { id: 'mine', name: 'Mine', enabled: true }
 
 const ROADS = [...builtinProviderPresets, MISTRAL].flatMap((preset) => {
@@ -76,12 +76,12 @@ const ROADS = [...builtinProviderPresets, MISTRAL].flatMap((preset) => {
   })
 })
 
-/** Answers how this service signs what its models think. */
+/** Makes this provider the active one; answers how its service signs thoughts. */
 function choose(preset: ProviderPreset, model: ModelRecord): string {
   const { builtinId, defaultBaseUrl } = preset
   const kind = KINDS[builtinId] ?? 'any'
   const { hostname, pathname } = new URL(defaultBaseUrl || 'https://mine.openai.azure.com')
-  // The user part makes an address begin like the service's own, by which some of them are known.
+  // With the service's host name as its user part, the address begins like the real one, by which some services are known.
   const root = page.model.address.replace('//', `//${hostname}@`)
   const baseUrl = kind === 'azure' ? root : `${root}/as/${kind}${pathname}`
   const access = { authMode: 'apiKey' as const, baseUrl, apiKey: 'key', enabled: true, createdAt: 0 }

@@ -20,7 +20,7 @@ export class EmptyAnswerError extends Error {
   override readonly name = 'EmptyAnswerError'
 }
 
-/** An error that did not come from the service speaks for itself. */
+/** Puts a failure into words for the user. An error that did not come from the service is shown in its own words. */
 export function explainFailure(error: unknown, config: ProviderConfig): string {
   const sentence = nameFailure(error, config)
   if (sentence === undefined) return errorMessage(error)
@@ -30,7 +30,10 @@ export function explainFailure(error: unknown, config: ProviderConfig): string {
   return withNote(sentence, saysNothing ? '' : readReason(errorMessage(error)))
 }
 
-/** Without the words of the service, which may repeat what it was asked; nothing for an error that did not come from there. */
+/**
+ * Says what went wrong without the service's own words, which may repeat what it was asked. Undefined for an error that did
+ * not come from a service.
+ */
 export function nameFailure(error: unknown, config: ProviderConfig): string | undefined {
   const isWithinAnswer = error instanceof ProviderRequestError
   const isEmpty = error instanceof EmptyAnswerError
@@ -49,7 +52,10 @@ function explainKey(config: ProviderConfig) {
   return isBrokenKey(config.apiKey) ? 'keyUnreadable' : 'keyRefused'
 }
 
-/** Its provider has been switched off, or is gone. One that is asked by its address alone never is. */
+/**
+ * Whether the provider was switched off or removed. False for a model that is asked by its address alone, without a
+ * provider.
+ */
 export function isOutOfUse({ providerId }: ProviderConfig): boolean {
   return providerId !== undefined && !findUsable(useProviderStore.getState(), providerId)
 }
@@ -57,7 +63,7 @@ export function isOutOfUse({ providerId }: ProviderConfig): boolean {
 export const explainOutOfUse = ({ model }: ProviderConfig): string =>
   texts.t('switchedOff', { ns: 'failures', model })
 
-/** For as long as another attempt is to come. */
+/** What the user reads while another attempt is still to come. */
 export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, 'text' | 'values'> {
   const type = error instanceof ProviderRequestError ? error.errorType : ''
   const kind = findFailureKind(error)
@@ -74,6 +80,6 @@ export function nameService(config: ProviderConfig): string {
   return provider ? shownProviderName(provider) : (config.baseUrl ?? '')
 }
 
-/** Its key is the token of a sign-in, which nobody has ever seen. */
+/** Whether the key is the token of a sign-in, which no user has ever seen. */
 export const isBySignIn = (provider: Pick<ProviderRecord, 'authMode'> | undefined): boolean =>
   provider?.authMode !== undefined && provider.authMode !== 'apiKey'

@@ -4,8 +4,8 @@ import { findFastModelId, resolveProviderFastModelId } from '../../stores/provid
 import { useProviderStore } from '../../stores/provider-store.ts'
 
 /**
- * The fast model of the provider that answers, whichever conversation is on screen: what one service was told is nothing for
- * another. Nothing for a provider that is gone, and for one that is asked by its address alone.
+ * The fast model of the provider that answers, whichever conversation is on screen: what one service was told must not go to
+ * another. Undefined for a provider that is gone, and for a model that is asked by its address alone.
  */
 export function findFastModel({ providerId, model }: ProviderConfig): ProviderConfig | undefined {
   const store = useProviderStore.getState()

@@ -1,4 +1,4 @@
-/** What a model has meant, where it keeps to the schema of a tool only nearly. */
+/** Turns input that nearly keeps to the schema of a tool into what the model has meant. */
 import { isObject, type JsonObject, objectOf } from '../../base/api/wire-json.ts'
 
 export function fitToSchema(given: unknown, schema: unknown): unknown {

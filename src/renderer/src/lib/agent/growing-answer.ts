@@ -1,6 +1,7 @@
 /**
- * What an answer holds while it is being written: alike for the conversation's record, for the next request of the run, and
- * for work that nobody sees. An attempt that breaks off can be read until the next one begins, and then counts for nothing.
+ * Collects what an answer holds while it is being written, for the conversation's record, for the next request of the run,
+ * and for work that nobody sees. An attempt that breaks off can be read until the next one begins, and then counts for
+ * nothing.
  */
 import { blocksOf, type CutOff, type UnifiedMessage } from '../../base/api/messages.ts'
 import {
@@ -19,7 +20,7 @@ import { type AgentEvent, isBeginning } from './types.ts'
 
 export interface GrowingAnswer {
   message: UnifiedMessage
-  /** What it held when the round began: there the next attempt goes on. */
+  /** What the message held when the round began. Another attempt goes on from there. */
   beforeRound: UnifiedMessage['content']
   hasBrokenOff: boolean
   cutOff?: CutOff | undefined
@@ -52,7 +53,7 @@ export function growAnswer(answer: GrowingAnswer, event: AgentEvent, now = Date.
   return grown === message ? answer : { ...answer, message: grown }
 }
 
-/** As far as the event belongs to what is said. */
+/** Adds to the message what the event says; an event about anything else changes nothing. */
 export function growMessage(message: UnifiedMessage, event: AgentEvent, now: number): UnifiedMessage {
   switch (event.type) {
     case 'thinking_delta': {
@@ -65,7 +66,7 @@ export function growMessage(message: UnifiedMessage, event: AgentEvent, now: num
     case 'text_start':
       return beginText(completeThinking(message, now), event.phase)
     case 'text_delta':
-      // Some models send a line break before they think on.
+      // A piece without a word does not end the thought: some models send a line break before they think on.
       return appendText(event.text.trim() ? completeThinking(message, now) : message, event.text)
     case 'tool_use_streaming_start': {
       const call = { id: event.toolCallId, name: event.toolName, input: {} }
@@ -84,6 +85,8 @@ export function growMessage(message: UnifiedMessage, event: AgentEvent, now: num
   }
 }
 
-/** A thought alone tells the user nothing, and neither does what an earlier attempt has left. */
+/**
+ * Whether the user has got nothing: a thought alone tells him nothing, and neither does what a broken-off attempt has left.
+ */
 export const isEmpty = ({ message: { content }, hasBrokenOff }: GrowingAnswer): boolean =>
   hasBrokenOff || (typeof content === 'string' ? !content : content.every(({ type }) => type === 'thinking'))

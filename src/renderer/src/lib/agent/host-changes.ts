@@ -8,18 +8,18 @@ import { hasActiveSessionRun, whenSessionRests } from './runs.ts'
 export function followHostChanges(): () => void {
   return ipcClient.on('DbService.sessionChanged', ({ id, change }: SessionChange) => {
     const chat = useChatStore.getState()
-    // All that hangs on it goes too, and nothing that is still under way brings it back.
+    // `deleteSession` also removes what hangs on the conversation, and nothing that is still under way brings it back.
     if (change === 'gone') return chat.deleteSession(id)
     void chat.loadSessionRow(id)
     if (change === 'messages') whenSessionRests(id, () => void takeMessages(id))
   })
 }
 
-/** Of a conversation that was never opened, its row has told enough. */
+/** Reads the messages again if the page has any. For a conversation that was never opened, its row is enough. */
 async function takeMessages(id: string): Promise<void> {
   const chat = useChatStore.getState()
   if (!findSession(chat, id)?.messages.length) return
   await chat.loadSessionMessages(id, true)
-  // What has begun meanwhile was not to be disturbed, so the answer came to nothing.
+  // A run that has begun meanwhile keeps its own messages, so they are read again after it.
   if (hasActiveSessionRun(id)) whenSessionRests(id, () => void takeMessages(id))
 }

@@ -6,7 +6,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { placeOf } from './prompt/written-beside.ts'
 import type { Work } from './side.ts'
 
-/** What is sent with the last question stays with it in the conversation, too. */
+/** Stores the reminder that was sent with the last question, so that the next requests send the same. */
 export function keepReminder({ session }: Work, sent: UnifiedMessage[]): void {
   const question = sent.findLast(isQuestion)
   const { text } = (question && reminderOf(question)) ?? {}

@@ -1,4 +1,7 @@
-/** What was done for words that the user has put differently since. The model does not see that any more, and it stays. */
+/**
+ * What an agent did for a message that the user has reworded since. The model no longer sees that message, but the changes
+ * are still there.
+ */
 import {
   blocksOf,
   type LeftBehind,

@@ -20,9 +20,9 @@ export interface ModelAnswer {
 }
 
 export interface GeneratedCall extends Omit<ToolUseBlock, 'type'> {
-  /** The answer ended before its input did. */
+  /** The answer ended before the input of this call did. */
   isCutOff: boolean
-  /** What is wrong with an input that is whole, and still none. */
+  /** Why an input that came to its end still can't be read. */
   fault?: string | undefined
 }
 
@@ -30,13 +30,13 @@ interface OpenCall {
   id: string
   tool: Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
   args: string
-  /** When its input is looked at again. */
+  /** When the input is parsed again, to show how far it has come. */
   nextLook: number
 }
 
-/** A long input comes in thousands of pieces, and each look at it reads it from the beginning. */
+/** A long input comes in thousands of pieces, and is parsed from its beginning each time that it is shown. */
 const INPUT_SHOWN_EVERY_MS = 100
-/** Some take long to read. They get this part of the time, and the window the rest. */
+/** Reading the inputs may take at most this part of the time; the rest is for the window. */
 const SHARE_OF_READING = 1 / 10
 
 export const awaitAnswer = (): ModelAnswer => ({
@@ -52,13 +52,13 @@ export async function* readAnswer(
   answer: ModelAnswer,
   { tools, signal }: Pick<AgentLoopConfig, 'tools' | 'signal'>,
 ): AsyncGenerator<AgentEvent, void> {
-  /** By the id that their events have in common. */
+  /** The calls that are being written, by the id that their events have in common. */
   const open = new Map<string, OpenCall>()
   const tell = (event: AgentEvent): AgentEvent => {
     answer.message = growMessage(answer.message, event, Date.now())
     return event
   }
-  /** Those whose input has grown since the last look at it. */
+  /** Calls whose input has grown since it was last parsed. */
   const grown = new Set<OpenCall>()
   const untilNextLook = () => {
     const [first] = [...grown].map(({ nextLook }) => nextLook).toSorted((one, other) => one - other)

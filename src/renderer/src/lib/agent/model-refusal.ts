@@ -3,7 +3,7 @@ import type { enNotices } from '../../locales/en/notices.ts'
 import { texts } from '../../locales/texts.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 
-/** Why no model can be asked, by the texts that say so and what to do about it. */
+/** Why no model can be asked, and what the user can do about it, both as keys of texts. */
 export interface ModelRefusal {
   reason: 'noProvider' | 'addressMissing' | 'signInMissing' | 'botsProviderOff'
   hint: keyof typeof enNotices.signIn.hints
@@ -14,7 +14,7 @@ export const describeRefusal = ({ reason, hint }: ModelRefusal) => ({
   description: texts.t(`signIn.hints.${hint}`, { ns: 'notices' }),
 })
 
-/** To the user, who can do something about it at once. */
+/** Shows the refusal as a notice, with a button that leads to the providers. */
 export function tellRefusal(refusal: ModelRefusal): void {
   const { title, description } = describeRefusal(refusal)
   const label = texts.t('dialog.configureProviders', { ns: 'settings' })

@@ -1,4 +1,4 @@
-/** What becomes of the calls of an answer that will have no result any more: the run, or an attempt of it, is over. */
+/** Ends the calls of an answer that will get no result any more, because the run, or an attempt of it, is over. */
 import { blocksOf, type ToolResultBlock } from '../../base/api/messages.ts'
 import { toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
@@ -7,7 +7,10 @@ import { ending, endingResult } from '../../stores/chat/call-endings.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { tellFindings } from './sub-agents/findings.ts'
 
-/** Says it on their cards, and answers what the record has to say. Teammates and sub-agents see to their own calls. */
+/**
+ * Marks the calls as ended on their cards, and answers the results that the record gets for them. Teammates and sub-agents
+ * see to their own calls.
+ */
 export function endOpenCalls(sessionId: string, answerId: string, isStopped: boolean): ToolResultBlock[] {
   const messages = useChatStore.getState().getSessionMessages(sessionId)
   const answerAt = messages.findLastIndex(({ id }) => id === answerId)
@@ -30,7 +33,7 @@ export function endOpenCalls(sessionId: string, answerId: string, isStopped: boo
   })
 }
 
-/** Of a stopped sub-agent what it has done counts like what a command has printed. */
+/** What a stopped sub-agent has said and done is its output, like what a stopped command has printed. */
 function tellSubAgent(toolUseId: string, calls: ReadonlyMap<string, ToolCallState>): string | undefined {
   const { [toolUseId]: subAgent } = useAgentStore.getState().activeSubAgents
   if (!subAgent) return undefined

@@ -24,10 +24,10 @@ let model: ModelServer
 let page: Awaited<ReturnType<typeof openPage>>
 let id = ''
 
-/** What the tool has done, whoever called it. */
+/** What the tool `Do` has begun and finished, whoever called it. */
 const begun = new Set<string>()
 const done = new Set<string>()
-/** What stood in a turn that the user has put in other words, or had answered anew. */
+/** Deeds of turns that the user has reworded or had answered anew. */
 const replaced = new Set<string>()
 
 beforeAll(async () => {
@@ -96,7 +96,7 @@ async function openPage() {
 let count = 0
 const act = (): Step => ({ tool: 'Do', input: { what: `deed-${++count}-` } })
 
-/** The model, whoever asks it. */
+/** Plays the model for the lead and all its helpers. */
 function play(request: ReceivedRequest): Step[] {
   const { system, tools } = readConversation(request)
   if (system.includes('压缩器')) return [{ text: random() < 0.2 ? ' ' : 'All that was said.' }]
@@ -106,7 +106,7 @@ function play(request: ReceivedRequest): Step[] {
   const chance = random()
   if (chance < 0.05) return [{ status: pick([402, 500]), body: { error: { message: 'No' } } }]
   if (chance < 0.1) return [...steps, { stop: 'length' }]
-  // What those do who help stands elsewhere.
+  // Helpers do no deeds, since theirs would not stand in the conversation.
   if (!has('Do') || chance < 0.35 || /, a teammate/.test(system)) return steps
   if (chance < 0.42 && has('Task')) {
     const input = { subagent_type: 'CodeSearch', description: 'Look', prompt: 'Look' }
@@ -152,7 +152,7 @@ const actions: Record<string, () => unknown> = {
     for (const deed of deedsOf(messages.slice(messages.indexOf(asked)))) replaced.add(deed)
     const before = begun.size
     await page.editAndResend(`question ${++count} in other words`, asked.id)
-    // The work went on while the application looked whether it can begin anew.
+    // Deeds that were begun while `editAndResend` was still checking whether a new answer can begin.
     for (const deed of [...begun].slice(before)) replaced.add(deed)
   },
   summarise: () => page.manualCompressContext(),
@@ -171,7 +171,7 @@ const actions: Record<string, () => unknown> = {
   },
 }
 
-/** What the record says of each deed, against what has happened. */
+/** Compares what the conversation says of each deed with what has happened. */
 function checkDeeds(messages: UnifiedMessage[]) {
   const results = new Map(
     messages
@@ -187,7 +187,7 @@ function checkDeeds(messages: UnifiedMessage[]) {
     if (result.includes('did ')) return done.has(deed) ? [] : `${deed} was not done: ${result}`
     if (/Not run|not run|Unknown tool|not available/.test(result))
       return begun.has(deed) ? `${deed} was begun: ${result}` : []
-    // Of a call that a reload has cut short nobody claims to know.
+    // After a reload, nobody claims to know how far a call had come.
     if (result === 'no result' || result.includes('nobody knows')) return []
     return begun.has(deed) ? [] : `${deed} was never begun: ${result}`
   })
@@ -211,23 +211,23 @@ test('whatever the user does, the screen, the disk and the model tell the same s
     const tell = ({ id, role, content, state }: UnifiedMessage) => [id, role, content, state]
     const stored = rows.map(page.rowToMessage)
     expect(stored.length, told).toBe(shown.length)
-    // One by one: of thousands together, nobody would see which one differs.
+    // Compared one by one: of thousands together, nobody would see which one differs.
     for (const [at, message] of shown.entries())
       expect(stored[at] && tell(stored[at]), told).toEqual(tell(message))
     checkDeeds(shown)
-    // Whatever a service refuses by its rules, the application has said wrongly.
+    // A refusal by the service's rules means that the application has sent something wrong.
     const failures = shown
       .flatMap(blocksOf)
       .flatMap((block) => (block.type === 'failure' && !block.text.includes('（No）') ? block.text : []))
     expect(failures, told).toEqual([])
-    // What was done stays, unless the user has replaced the turn.
+    // Deeds stay in the conversation, unless the user has replaced their turn.
     const known = deedsOf(shown)
     const lost = [...begun].filter((deed) => !known.includes(deed) && !replaced.has(deed))
     expect(lost, told).toEqual([])
     const last = shown.findLastIndex(({ source }) => source === 'summary')
-    // As the next turn will read it: a call that a reload has cut short gets a result that says so.
+    // `answerOpenCalls` as before the next turn: a call that a reload has cut short gets a result that says so.
     const sent = JSON.stringify(page.toSendableMessages(page.answerOpenCalls(shown)))
-    // A message that was put in other words keeps what had been done for the first ones, for its own answer alone.
+    // A reworded message remembers what was done for its first wording, but only for its own answer.
     const standing = shown.slice(last + 1).filter(({ state }) => state !== 'replaced')
     const unread = deedsOf(standing.map(withoutReminder)).filter((deed) => !sent.includes(deed))
     expect(unread, told).toEqual([])

@@ -1,4 +1,4 @@
-/** What leaves a conversation for the sake of another answer, and what remains of it. */
+/** What is removed from a conversation to make way for another answer, and what remains of it. */
 import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
 import { wasNotRun } from '../../stores/chat/call-endings.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
@@ -6,13 +6,16 @@ import { isToolResults } from '../../stores/chat/transcript.ts'
 /** Messages by their ids, each with what remains of it. */
 export type Removal = ReadonlyMap<string, UnifiedMessage | undefined>
 
-/** But for what scheduled jobs have brought meanwhile: that answers nothing of it, and is nowhere else. */
+/**
+ * Removes whole messages, but not those that scheduled jobs have brought meanwhile: they are no part of the answer, and are
+ * kept nowhere else.
+ */
 export const removalOf = (messages: UnifiedMessage[]): Removal =>
   new Map(messages.flatMap(({ id, source }) => (source === 'job' ? [] : [[id, undefined]])))
 
 /**
- * Of what followed a question. Where an answer has failed or was cut off, its steps stay done, and the next one goes on from
- * the last of them; where it came to its end, or has done nothing, another answer is wanted.
+ * What to remove behind a question that is answered again. If its answer has failed or was cut off, the steps stay done, and
+ * the next answer goes on from the last of them. An answer that came to its end, or has done nothing, is removed whole.
  */
 export function removalBehindSteps(messages: UnifiedMessage[]): Removal {
   const notRun = new Set(
@@ -30,7 +33,10 @@ export function removalBehindSteps(messages: UnifiedMessage[]): Removal {
   return new Map([...removalOf(behind), [stepped.id, remaining]])
 }
 
-/** The last answer says itself why it did not come to its end. In older conversations a call that was stopped says it alone. */
+/**
+ * Whether the last answer did not come to its end. It says so itself; in older conversations only the result of a stopped
+ * call does.
+ */
 function wasCutShort(messages: UnifiedMessage[]): boolean {
   const at = messages.findLastIndex((message) => message.role === 'assistant' && hasBegun(message))
   const [answer, ...later] = messages.slice(at)
@@ -41,7 +47,7 @@ function wasCutShort(messages: UnifiedMessage[]): boolean {
   return answer !== undefined && (blocksOf(answer).some(isCutOff) || later.flatMap(blocksOf).some(wasStopped))
 }
 
-/** Of an answer: it has more than a remark on why there is none. */
+/** Whether an answer holds more than a remark on why there is none. True for all other messages. */
 export const hasBegun = ({ role, content }: UnifiedMessage) =>
   role !== 'assistant' ||
   (typeof content === 'string'

@@ -1,6 +1,6 @@
 /**
- * What an answer to come takes the place of: an earlier answer to the same question, or a question in other words with
- * all that followed it. It stays, on the screen and on disk, until the new answer begins, and no model gets to read it.
+ * The messages that a new answer replaces: an earlier answer to the same question, or a question that the user has reworded,
+ * with all that followed it. They stay on the screen and on disk until the new answer begins, but no model reads them.
  */
 import { isReplaced, isSummary } from '../../base/api/context.ts'
 import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
@@ -13,23 +13,25 @@ import { listAtDesk, type Work } from './side.ts'
 import { mergeUsage } from './usage.ts'
 
 /**
- * What is only to be answered anew, by the answer to come. In memory only: where that never begins, the earlier answer holds.
- * A question in other words holds at once, so what it replaces says so itself, also after a restart.
+ * What each new answer replaces, by its id, when a question is answered again. In memory only: if the new answer never
+ * begins, the earlier one holds. A reworded question holds at once, so the messages that it replaces are marked as such,
+ * also after a restart.
  */
 const replaced = new Map<string, Removal>()
 
 export function replaceOnceBegun({ session, side }: Work, answerId: string, removal: Removal): void {
   const { id: sessionId } = session
-  // An answer that has never begun leaves to the next one what it was to replace.
+  // If the answer that is replaced here never began, the new one also replaces what that one was to replace.
   const inherited = [...removal.keys()].flatMap((id) => [...(replaced.get(id) ?? [])])
   if (removal.size) replaced.set(answerId, new Map([...inherited, ...removal]))
-  // With it goes at once why it has not: there may be many attempts until the network is back.
+  // An answer that never began has left a remark on why. It goes at once, since there may be many attempts until the network
+  // is back.
   const all = useChatStore.getState().getSessionMessages(sessionId)
   const blank = all.slice(all.findLastIndex(hasBegun) + 1)
   remove(sessionId, removalOf(side === 'chat' ? blank : listAtDesk(session, blank)))
 }
 
-/** What the model answers: all but the answer itself and what that replaces. */
+/** The conversation that the model reads: without the answer itself, and without what that replaces. */
 export function readConversation(sessionId: string, answerId: string): UnifiedMessage[] {
   const messages = useChatStore.getState().getSessionMessages(sessionId)
   return without(messages, new Map([...findUnread(messages, answerId), [answerId, undefined]]))
@@ -38,13 +40,16 @@ export function readConversation(sessionId: string, answerId: string): UnifiedMe
 const findUnread = (messages: UnifiedMessage[], answerId: string): Removal =>
   new Map([...(replaced.get(answerId) ?? []), ...removalOf(messages.filter(isReplaced))])
 
-/** The tasks that go with what the answer replaces: it is to make its own. */
+/**
+ * The ids of the tasks that were made in the messages that the answer replaces. They are removed too, since the new answer
+ * makes its own.
+ */
 export function listReplacedTasks(sessionId: string, answerId: string): string[] {
   const messages = useChatStore.getState().getSessionMessages(sessionId)
   return listTasks(listRemoved(messages, findUnread(messages, answerId)))
 }
 
-/** Those that were made in these messages. */
+/** The ids of the tasks that were made in these messages. */
 function listTasks(messages: UnifiedMessage[]): string[] {
   const blocks = messages.flatMap(blocksOf)
   const making = new Set(
@@ -56,7 +61,7 @@ function listTasks(messages: UnifiedMessage[]): string[] {
   })
 }
 
-/** The first of it is about to be shown. */
+/** Called when the first piece of the new answer is about to be shown. */
 export function removeReplaced(sessionId: string, answerId: string): void {
   const session = findSession(useChatStore.getState(), sessionId)
   const messages = session ? listAtDesk(session, session.messages) : []
@@ -66,15 +71,16 @@ export function removeReplaced(sessionId: string, answerId: string): void {
 }
 
 /**
- * What the user has put in other words stands right before these, and goes with the answer to them alone: whoever stops that
- * and writes something else keeps it.
+ * Messages that the user has reworded stand right before the question that replaces them, and go only with the answer to it:
+ * a user who stops that answer and writes something else keeps them.
  */
 function findEarlierWords(messages: UnifiedMessage[], answerId: string): UnifiedMessage[] {
   const answerAt = messages.findLastIndex(({ id }) => id === answerId)
-  // An answer to the chat of a bot is not among them.
+  // `messages` are those at the desk, without the answers to a bot's chat.
   if (answerAt < 0) return []
   const before = messages.slice(0, messages.slice(0, answerAt).findLastIndex(isQuestion))
-  // The new answer may have begun with a summary, and jobs bring their results at any time.
+  // Between the replaced messages and their successor there may be a summary, with which the new answer has begun, and
+  // results of jobs.
   const mayStandBetween = (message: UnifiedMessage) => isSummary(message) || message.source === 'job'
   const start = before.findLastIndex((message) => !isReplaced(message) && !mayStandBetween(message)) + 1
   return before.slice(start).filter(isReplaced)
@@ -91,7 +97,7 @@ function remove(sessionId: string, removal: Removal): void {
 
 const NOTHING = { inputTokens: 0, outputTokens: 0 }
 
-/** What was used for the removed ones stays counted, with the question that they answered. */
+/** Tokens that were used for removed messages stay counted, with the question that they answered. */
 function countWithQuestion(messages: UnifiedMessage[], removed: UnifiedMessage[]): UnifiedMessage[] {
   const asked = messages.findLastIndex(isQuestion)
   const question = messages[asked]

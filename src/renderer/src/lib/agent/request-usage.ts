@@ -14,7 +14,7 @@ export function countUsage(show: (usage: TokenUsage) => void) {
   const countDuration = () => Math.round(performance.now() - startedAt)
 
   return {
-    /** By somebody who works for the run. */
+    /** Adds what somebody who works for the run has used, such as a sub-agent. */
     add: (added: TokenUsage) => set(mergeUsage(usage, added)),
     addRequest(used: TokenUsage | undefined, timing: RequestTiming): void {
       timings.push(timing)

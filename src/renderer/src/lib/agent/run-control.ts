@@ -5,7 +5,7 @@ import { replaceSessionPendingMessages } from './pending-messages.ts'
 import { getRunSteps } from './run-steps.ts'
 import { stopRun } from './runs.ts'
 
-/** The conversation on screen. A message that waits in its queue is sent next. */
+/** Stops the work in the conversation on screen. A message that waits in its queue is sent next. */
 export function stopStreaming(): void {
   const { activeSessionId } = useChatStore.getState()
   if (activeSessionId) abortSession(activeSessionId)
@@ -16,13 +16,13 @@ export function abortSession(sessionId: string): void {
   for (const step of getRunSteps()) step.stop?.(sessionId)
 }
 
-/** Before a conversation is cleared or deleted: nothing that waits in its queue is sent next. */
+/** Called before a conversation is cleared or deleted, so nothing that waits in its queue is sent next. */
 export function endSessionWork(sessionId: string): void {
   replaceSessionPendingMessages(sessionId, [])
   abortSession(sessionId)
 }
 
-/** A start step: nobody reads the answer to a conversation that is gone. */
+/** A start step: ends the work in conversations that are gone, since nobody reads the answers. */
 export function endRunsWithSessions(): () => void {
   return followSessions({ drop: endSessionWork })
 }

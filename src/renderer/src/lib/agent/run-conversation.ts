@@ -14,14 +14,14 @@ import { mergeUsage } from './usage.ts'
 
 const NOTICEABLE = 1.1
 const MESSAGES_KEPT = 6
-/** Of what the conversation fills. */
+/** Cutting older results must free at least this share of the conversation: all that follows them is charged as new. */
 const LEAST_GAIN = 0.1
 
 export interface RunConversation {
   add(...messages: UnifiedMessage[]): void
-  /** Goes by what the last request has filled. */
+  /** Cuts older results, or sums the conversation up, depending on how full the last request was. */
   makeRoom(): AsyncGenerator<AgentEvent, void>
-  /** Answers as `requestAnswer` does, and again with less where the server finds the conversation too long. */
+  /** Asks as `requestAnswer` does, and again with a shorter conversation where the service finds it too long. */
   ask(): AsyncGenerator<AgentEvent, ModelAnswer | Error | undefined>
 }
 
@@ -34,14 +34,14 @@ export function createRunConversation(
   let messages = earlier
   let tokens = limits?.contextTokens ?? 0
   let hasAsked = false
-  /** Of the conversation that could not be summed up. */
+  /** How long the conversation was when it could not be summed up, in tokens. */
   let sizeOfFailure = 0
 
   const request = () => requestAnswer(adapter, messages, config)
 
   /**
-   * Answers whether it has become shorter. One that fails costs as much as any, so it is tried again only once there is
-   * noticeably more to gain.
+   * Answers whether the conversation has become shorter. A summary that fails costs as much as any, so the next one is tried
+   * only once there is noticeably more to gain.
    */
   async function* sumUp(isRefused: boolean): AsyncGenerator<AgentEvent, boolean> {
     const size = guessTokens(contextOf(messages))
@@ -69,7 +69,7 @@ export function createRunConversation(
     }
   }
 
-  /** Only where it brings much: from there on, all of it is new to the service. */
+  /** Cuts older results if that frees much: all that follows them is new to the service. */
   function* cutOlder(): Generator<AgentEvent, void> {
     const at = messages.slice(0, -MESSAGES_KEPT).findLastIndex(holdsResults)
     const message = messages[at]
@@ -90,16 +90,17 @@ export function createRunConversation(
 
     async *makeRoom() {
       const fill = fillOf(tokens, limits)
-      // The first request begins like the last one of the run before, which the server still has in its cache.
+      // Results are not cut before the first request: it begins like the last one of the run before, which the service still
+      // has in its cache.
       if (fill === 'filling' && hasAsked) yield* cutOlder()
       if (fill === 'full') yield* sumUp(false)
     },
 
     async *ask() {
       let answer = yield* request()
-      // What the tools have brought since the last count can be more than the model has room for.
+      // Tool results that came after the last request are only estimated, and may be more than the model has room for.
       while (isTooLong(answer) && (yield* sumUp(true))) answer = yield* request()
-      // Then it is in the latest results, which the summary leaves alone.
+      // A summary leaves the latest results as they are. If it was not enough, these are too long, and are cut.
       for (const length of limits ? LENGTHS : []) {
         if (!isTooLong(answer)) break
         const cut = cutAllResults(messages, length)
@@ -107,7 +108,8 @@ export function createRunConversation(
         messages = cut
         answer = yield* request()
       }
-      // Or in the pictures, which nobody can read again in parts.
+      // Pictures are left out only if shorter results were not enough either, since nobody can read a picture again in
+      // parts.
       while (isTooLong(answer)) {
         const change = makeRoomOfPictures(contextOf(messages), provider)
         if (!change) break

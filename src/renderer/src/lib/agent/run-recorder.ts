@@ -41,9 +41,9 @@ export interface RunRecorder {
 }
 
 interface RecorderOptions {
-  /** Of a conversation that grows too long meanwhile. */
+  /** The `source` of a summary that is written because the conversation has grown too long during the run. */
   summarySource?: UnifiedMessage['source']
-  /** An answer without a word is one. */
+  /** An answer without a word is no failure. */
   mayBeSilent?: boolean
 }
 
@@ -72,7 +72,7 @@ export function createRunRecorder(
 
   run.whenEnded(() => {
     writer.flush()
-    // A run that is stopped reports no end of its own.
+    // The `loop_end` of a stopped run is not recorded, so its duration is counted here.
     if (signal.aborted) usage.end()
     results.add(...endOpenCalls(sessionId, answer.message.id, signal.aborted))
   })
@@ -143,7 +143,7 @@ export function createRunRecorder(
       case 'context_compressed': {
         writer.flush()
         chat.addSummary(sessionId, { ...event.summary, source: summarySource }, event.next)
-        // It may have parted the answer, which goes on in its last part.
+        // The summary may stand in the middle of the answer, which then goes on in its last part.
         const part = chat.getSessionMessages(sessionId).findLast(({ role }) => role === 'assistant')
         answer = readAnswer(part?.id ?? answerId)
         chat.setStreamingMessageId(sessionId, answer.message.id)
@@ -181,7 +181,7 @@ export function createRunRecorder(
       case 'text_delta':
       case 'iteration_start':
       case 'loop_start':
-      // The approval itself puts the call before the user.
+      // Nothing to record: `requestApproval` shows the call to the user.
       case 'tool_call_approval_needed':
         break
       default:
@@ -196,7 +196,10 @@ export function createRunRecorder(
   }
 }
 
-/** Whether anything was said or handed over, or a team is still to report. */
+/**
+ * Whether the user or the chat gets an answer: a text, something that a tool has handed over, or the report of a team that
+ * is still at work.
+ */
 function hasAnswered(sessionId: string): boolean {
   const messages = useChatStore.getState().getSessionMessages(sessionId)
   const answers = messages.slice(messages.findLastIndex(isQuestion) + 1)
@@ -214,7 +217,7 @@ function hasAnswered(sessionId: string): boolean {
   return answers.some(hasText) || blocks.some(handsOver) || hasTeamAtWork(useTeamStore.getState(), sessionId)
 }
 
-/** The run has its own copy of each message. */
+/** Marks the stored message as well, since the run has its own copy of each. */
 function markCutResults(sessionId: string, marked: UnifiedMessage): void {
   const { getSessionMessages, updateMessage } = useChatStore.getState()
   const [result] = blocksOf(marked)

@@ -19,7 +19,7 @@ export interface RunStep {
   check?(session: Session): Promise<boolean>
   /** What the model reads of the conversation. */
   selectMessages?(messages: UnifiedMessage[], run: AgentRun): UnifiedMessage[]
-  /** What it is told before that, in place of what holds for all. */
+  /** Parts of the system prompt, in place of those that hold for all runs. */
   describe?(run: AgentRun): Partial<SystemPromptOptions> | undefined
   /** The tools are about to be collected: registers those that come and go. */
   prepare?(run: AgentRun): void | Promise<void>
@@ -27,11 +27,11 @@ export interface RunStep {
   selectTools?(tools: ToolDefinition[], run: AgentRun): ToolDefinition[]
   /** Why the run may not call a tool any more that it was offered. The model reads it. */
   refuseCall?(name: string, run: AgentRun): CallFailure | undefined
-  /** How far the run may go, in place of what holds for all. */
+  /** How many rounds the run may have, and what its summaries have to heed, in place of what holds for all runs. */
   limit?(work: Work): Pick<AgentLoopConfig, 'maxIterations' | 'summaryFocus'>
-  /** What the tools of the run, and all who work on its behalf, learn besides. */
+  /** What the tools of the run, and of all who work on its behalf, find in their context besides. */
   addContext?(work: Work): Partial<ToolContext>
-  /** What happens in the run, once it stands in the stores. */
+  /** Called with each event of the run, once it stands in the stores. */
   hear?(event: AgentEvent, run: AgentRun): void
   /** Answers what to do when the run ends. */
   follow?(run: AgentRun): () => void
@@ -40,7 +40,7 @@ export interface RunStep {
 }
 
 export interface AgentRun extends Run, Work {
-  /** What was used on the run's behalf, such as by a sub-agent. */
+  /** Counts the tokens that others have used on the run's behalf, such as a sub-agent. */
   addUsage(usage: TokenUsage): void
 }
 
@@ -50,7 +50,7 @@ export function handOverRunSteps(steps: RunStep[]): void {
   handedOver = steps
 }
 
-/** Fails before that: a run without them would lack what limits it. */
+/** Fails before the steps were handed over: a run without them would lack what limits it. */
 export function getRunSteps(): RunStep[] {
   if (!handedOver) throw new Error('The steps of the runs have not been handed over.')
   return handedOver

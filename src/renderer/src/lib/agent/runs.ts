@@ -11,7 +11,7 @@ export interface Run {
   readonly sessionId: string
   /** Aborted by a stop, and not by an end in the course of things. */
   readonly signal: AbortSignal
-  /** Called when the run ends, in whatever way; at once when it has ended already. */
+  /** Calls the task when the run ends, in whatever way, or at once if it has ended already. */
   whenEnded(task: () => void): void
 }
 
@@ -22,7 +22,7 @@ interface OpenRun extends Run {
 
 const runs = new Map<string, OpenRun>()
 
-/** In any conversation. */
+/** Whether an agent is at work in any conversation. */
 export const hasRuns = () => runs.size > 0
 
 export const hasActiveSessionRun = (sessionId: string) => runs.has(sessionId)
@@ -55,7 +55,7 @@ export const isAnsweringChat = (sessionId: string) => findAnswer(sessionId)?.sou
 
 export function endRun({ sessionId, signal }: Run): void {
   const run = runs.get(sessionId)
-  // One that was stopped has ended already, and the session may have a newer one.
+  // A run that was stopped has ended already, and the session may have a newer one.
   if (run?.signal !== signal) return
   runs.delete(sessionId)
   const ending = hasFailed(sessionId) ? 'failed' : 'completed'
@@ -64,13 +64,13 @@ export function endRun({ sessionId, signal }: Run): void {
   for (const task of run.tasks) task()
 }
 
-/** What went wrong stands in the answer, for the user to read. */
+/** A run has failed if its answer says what went wrong. */
 function hasFailed(sessionId: string): boolean {
   const answer = findAnswer(sessionId)
   return answer !== undefined && blocksOf(answer).some(({ type }) => type === 'failure')
 }
 
-/** With a reason, the answer says for good what has ended it. */
+/** With a reason, the answer says for good why it ended. */
 export function stopRun(sessionId: string, reason?: CutOffBlock['reason']): void {
   const run = runs.get(sessionId)
   if (!run) return
@@ -81,7 +81,10 @@ export function stopRun(sessionId: string, reason?: CutOffBlock['reason']): void
   if (reason && answerId) addCutOff(sessionId, answerId, reason)
 }
 
-/** For what must not come between an answer and the results of its tools: now, or once the session's run has ended. */
+/**
+ * For a change that must not come between an answer and the results of its tools: made now, or once the session's run has
+ * ended.
+ */
 export function whenSessionRests(sessionId: string, task: (wasStopped: boolean) => void): void {
   const run = runs.get(sessionId)
   if (run) run.whenEnded(() => task(run.signal.aborted))

@@ -54,7 +54,8 @@ export async function sendMessage(
     const isWorking = hasActiveSessionRun(id)
     if (isWorking || getPendingSessionMessages(id).length) {
       enqueuePendingSessionMessage(id, message)
-      // What could not be sent earlier, such as without a key, comes first: it would cut this turn short.
+      // Earlier messages that could not be sent, such as without a key, come first. Left waiting, they would cut short the
+      // run that answers this one.
       if (!isWorking) void dispatchNextQueuedMessage(id)
     } else drawCalmly(() => beginTurn(turn, toUserMessage(message)))
     return true
@@ -63,7 +64,9 @@ export async function sendMessage(
   }
 }
 
-/** Without a question the model answers what stands there. What the answer replaces goes once it begins. */
+/**
+ * Without a question the model answers what stands in the conversation. The `replaced` messages go once the answer begins.
+ */
 export function beginTurn(
   { session, config, asked }: Turn,
   question?: UnifiedMessage,
@@ -117,7 +120,7 @@ export async function dispatchNextQueuedMessage(sessionId: string): Promise<void
   beginTurn(turn, toUserMessage({ ...next, source, hasInterrupted }))
 }
 
-/** Also for a question that is asked again: what a stop has paused goes on. */
+/** Called when the user has written or has a question answered again: what a stop has paused goes on. */
 export function noteUser(sessionId: string, source?: UnifiedMessage['source']): void {
   if (source !== 'team') for (const step of getRunSteps()) step.userWrote?.(sessionId)
 }

@@ -149,7 +149,7 @@ test('a conversation that begins with a picture is named after its first words',
 
 test('elsewhere it comes as soon as the answer has begun, or with its end', async () => {
   const { useProviderStore } = await import('../../stores/provider-store.ts')
-  // The same machine by a name that does not say so.
+  // This address also leads to this machine, but does not count as one on the user's own network.
   const baseUrl = `${page.model.address.replace('127.0.0.1', '[::ffff:127.0.0.1]')}/v1`
   useProviderStore.getState().updateProvider('ours', { baseUrl })
   answering = { ...answering, baseUrl }
@@ -178,7 +178,7 @@ test('a first message goes to nobody but the service that answers it, wherever i
   await vi.waitFor(() => expect(titleOf()).toBe('Named'), SOON)
   expect(far.requests).toEqual([])
 
-  // Nobody takes the place of one that has gone.
+  // No other provider takes the place of one that has gone.
   const other = beginAnswer()
   useProviderStore.getState().removeProvider('ours')
   other.end()

@@ -24,7 +24,9 @@ export interface SessionTitle {
 
 interface TitleWish {
   message: string
-  /** Whoever answers the conversation names it, or nobody: others were not told what it says. */
+  /**
+   * The model that answers the conversation. Only a model of the same provider names it: others were not told what it says.
+   */
   answering: ProviderConfig
   signal: AbortSignal
 }
@@ -44,12 +46,16 @@ ${SESSION_ICONS.join(', ')}
 Reply with ONLY a JSON object in this exact format (no markdown, no explanation):
 {"title":"your title here","icon":"icon-name"}`
 
-/** By a model on the user's own machine. It gives way to the next answer, whose end tries again. */
+/**
+ * Stops a model on the user's own network that is naming a conversation. It gives way to the next answer, after which it
+ * tries again.
+ */
 let naming: AbortController | undefined
 
 /**
- * The answer comes first: such a machine, and many a small account, takes one request at a time. Elsewhere the name comes
- * while the answer is being written, since an agent may be at it for an hour.
+ * A model on the user's own network names the conversation after the answer, since it takes one request at a time. Elsewhere
+ * the name comes while the answer is being written, as an agent may be at it for an hour. If that fails, it is tried again
+ * after the answer: many a small account takes one request at a time, too.
  */
 export function nameBesideAnswer(run: Run, answerId: string, answering: ProviderConfig): void {
   naming?.abort()
@@ -57,7 +63,7 @@ export function nameBesideAnswer(run: Run, answerId: string, answering: Provider
   if (!isUnnamed(sessionId)) return
   const isNear = isOnOwnNetwork(answering.baseUrl)
   const questions = readConversation(sessionId, answerId).filter(isQuestion)
-  // A picture alone has no name yet.
+  // A question that is only a picture gives no name yet.
   const message = questions.map(readWords).find((words) => words.trim()) ?? ''
   let firstAttempt: Promise<void> | undefined
   const stopWaiting = useChatStore.subscribe(({ getSessionMessages }) => {
@@ -107,7 +113,7 @@ export async function generateSessionTitle({
       )
     )
   } catch {
-    // Whatever keeps the model from answering, the user learns it from the answer to the message itself.
+    // If the model cannot answer, the user learns why from the answer to his message.
     return undefined
   }
 }
@@ -120,7 +126,7 @@ async function findConfig(answering: ProviderConfig): Promise<ProviderConfig | u
   return { ...connection, maxTokens: LONGEST_ANSWER, temperature: 0.3 }
 }
 
-/** From the settings, for those who have set up no provider. */
+/** The only connection that an early version kept in the settings, for users who have set up no provider. */
 function getFallbackConnection(): ProviderConfig | undefined {
   const { provider, apiKey, baseUrl, fastModel } = useSettingsStore.getState()
   if (!apiKey || !fastModel) return undefined

@@ -25,7 +25,7 @@ export function tellFailure({ sessionId, messageId, config }: Answer, title: str
     ({ id, source }) => id === messageId && source === 'bot',
   )
   const botId = isForChat && findSession(useChatStore.getState(), sessionId)?.pluginId
-  // Its owner has asked nothing, and may have a hundred customers.
+  // A bot's owner has asked nothing, and may have a hundred customers, so he gets no notice for each answer.
   if (botId) tellUnanswered(botId, nameFailure(error, config) ?? failed, sessionId)
   else toast.error(failed, { description: sentence })
   addFailure(sessionId, messageId, sentence)

@@ -5,7 +5,7 @@ import { labelTool } from '../../stores/mcp/tool-label.ts'
 import { useMcpStore } from '../../stores/mcp-store.ts'
 import { nameService } from './explain-failure.ts'
 
-/** The answer comes without something that the user has given, and he should know before he relies on it. */
+/** Tells the user that the model did not get something that he has given, before he relies on the answer. */
 export function tellLeftOut(
   { what, names = [] }: Extract<StreamEvent, { type: 'left_out' }>,
   config: ProviderConfig,

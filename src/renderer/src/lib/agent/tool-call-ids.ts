@@ -14,7 +14,7 @@ export function claimToolCallId(given: string): string {
   return id
 }
 
-/** Calls of an earlier start of the application. */
+/** Adds the ids of calls that were made before this start of the application. */
 export function noteToolCallIds(messages: UnifiedMessage[]): void {
   for (const block of messages.flatMap(blocksOf)) if (block.type === 'tool_use') taken.add(block.id)
 }

@@ -5,10 +5,10 @@ import { normalizeToolSchema } from '../../base/api/tool-schema.ts'
 import { isObject, type JsonObject, objectOf, parseObject } from '../../base/api/wire-json.ts'
 import { DEEPEST, fitToSchema, isEndless } from './fit-to-schema.ts'
 
-/** One that is not offered has no schema. */
+/** A tool that is not offered has no schema. */
 type CalledTool = Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
 
-/** What a cut text holds so far; undefined before the first whole key. */
+/** Reads the beginning of an input that is still being written; undefined before the first whole key. */
 export function parseToolInputSnapshot(text: string, tool: CalledTool): JsonObject | undefined {
   const input = fitInput(parsePartial(text), text, tool)
   return Object.keys(input).length && !isEndless(input) ? input : undefined
@@ -23,7 +23,7 @@ export function completeToolInput(text: string, tool: CalledTool): JsonObject | 
   return input && !isEndless(input) ? fitInput(input, text, tool) : undefined
 }
 
-/** Why nobody can read an input that has come to its end; undefined for one that has not. */
+/** Why an input that has come to its end cannot be parsed; undefined for one that was cut off. */
 export function findFault(text: string): string | undefined {
   if (!text.trimEnd().endsWith('}')) return undefined
   try {
@@ -35,8 +35,8 @@ export function findFault(text: string): string | undefined {
 }
 
 /**
- * What some models write that can be meant in one way only: line breaks and tabs as they are, a backslash before an apostrophe,
- * a comma behind the last value, and all of it twice.
+ * Mends what some models write wrongly, where it can be meant in one way only: line breaks and tabs as they are, a backslash
+ * before an apostrophe, a comma behind the last value, and the whole input written twice.
  */
 function mendJson(given: string): string {
   const text = given.trim()
@@ -51,7 +51,7 @@ const MENDED: Record<string, string> = { '\n': '\\n', '\r': '\\r', '\t': '\\t', 
 
 const NO_INPUT = /^\s*(null|\[\s*\])?\s*$/
 
-/** As the tool asks for it, where the model has meant the same. */
+/** Brings the input into the form that the tool asks for, where the model has meant the same. */
 function fitInput(input: JsonObject, text: string, { name, inputSchema }: CalledTool): JsonObject {
   const fields = inputSchema && normalizeToolSchema(inputSchema)
   const [key, ...others] = Object.keys(input)
@@ -73,7 +73,7 @@ function parsePartial(text: string): JsonObject {
   }
 }
 
-/** With each bracket that is open, half a text takes longer to read: in a loop of them, the window would stand still. */
+/** Each open bracket makes half a text slower to read: a model that opens them in a loop would freeze the window. */
 function opensEndlessly(text: string): boolean {
   let depth = 0
   let isQuoted = false

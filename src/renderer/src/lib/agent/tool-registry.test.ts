@@ -42,11 +42,11 @@ test('whatever goes wrong in a tool is an answer that the model can read, and sa
     failed('ENOENT', 'ENOENT: no such file'),
     failed('noTool', 'Unknown tool: Missing'),
   ])
-  // It is what stands in a file.
+  // A file may hold an object with an `error`: that is no failure of the call.
   const file = '{"error":"Fehler","save":"Speichern"}'
   registry.register(tool('Read', async () => file))
   expect(await registry.execute('Read', {}, context)).toEqual({ content: file })
-  // What nobody knows is not run unasked.
+  // A call to an unknown tool does not run unasked.
   expect(['Throws', 'Missing'].map((name) => registry.checkRequiresApproval(name, {}, context))).toEqual([
     false,
     true,

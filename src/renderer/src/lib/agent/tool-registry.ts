@@ -17,7 +17,7 @@ export interface ToolRegistry {
   /** What models are offered: all but those that the settings have switched off. */
   getDefinitions(): ToolDefinition[]
   getNames(): string[]
-  /** Never fails: what goes wrong is an answer that the model can read. */
+  /** Never fails: an error becomes an answer that the model can read. */
   execute(name: string, input: Record<string, unknown>, context: ToolContext): Promise<CallAnswer>
   checkRequiresApproval(name: string, input: Record<string, unknown>, context: ToolContext): ApprovalNeed
 }
@@ -30,7 +30,7 @@ export function createToolRegistry(): ToolRegistry {
     register: (handler) => void handlers.set(handler.definition.name, handler),
     unregister: (name) => void handlers.delete(name),
     awaitTools(registration) {
-      // Whoever registers them tells of a failure; runs go on with the tools that are there.
+      // A failure is reported where the tools are registered. Runs go on with the tools that are there.
       complete = registration.catch(() => undefined)
     },
     whenComplete: () => complete,
@@ -63,7 +63,7 @@ export function createToolRegistry(): ToolRegistry {
 
 export const toolRegistry = createToolRegistry()
 
-/** Also the answer to a call of a tool that the run did not offer. */
+/** The answer to a call of a tool that does not exist, or that the run does not offer. */
 export function unknownTool(name: string, offered: ToolDefinition[] = []): CallAnswer {
   const names = offered.map((tool) => tool.name).join(', ')
   return failCall('noTool', `Unknown tool: ${name}${names && `. Your tools are ${names}.`}`)

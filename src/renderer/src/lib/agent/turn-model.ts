@@ -20,18 +20,18 @@ const NO_PROVIDER: ModelRefusal = { reason: 'noProvider', hint: 'noProvider' }
 const BOTS_PROVIDER_OFF: ModelRefusal = { reason: 'botsProviderOff', hint: 'replyModel' }
 const NO_ADDRESS: ModelRefusal = { reason: 'addressMissing', hint: 'address' }
 
-/** In place of what the session would choose. A model alone is one of the same provider. */
+/** The model that is wanted in place of the session's own. A `modelId` alone names a model of the session's provider. */
 export interface ModelWish {
   providerId?: string | undefined
   modelId?: string | undefined
 }
 
-/** Whoever asks tells the refusal on: to the user, to a chat, to the record of a job. */
+/** Tells nobody about a refusal: the caller passes it on to the user, to a chat or to the record of a job. */
 export async function prepareTurnModel(
   session: Session | undefined,
   wish: ModelWish = {},
 ): Promise<TurnModel | { refused: ModelRefusal }> {
-  // With the keys comes what takes the place of a provider that is off.
+  // Which provider takes the place of one that is switched off is known only once the keys are loaded.
   if (!useProviderStore.getState().getActiveProvider()) await recallProviderSecrets()
   const { providerId, modelId } = chooseModel(session, wish)
   const findProvider = () => findUsable(useProviderStore.getState(), providerId)
@@ -39,20 +39,20 @@ export async function prepareTurnModel(
   if (!chosen && findBotsChoice(session)) return { refused: BOTS_PROVIDER_OFF }
   if (!chosen) return readLegacyModel() ?? { refused: NO_PROVIDER }
   const isReady = await ensureProviderAuthReady(chosen.id)
-  // Who has given neither has not set it up.
+  // A provider with neither address nor sign-in has never been set up.
   if (!hasAddress(chosen)) return { refused: isReady ? NO_ADDRESS : NO_PROVIDER }
   if (!isReady) {
-    // The settings still call it connected.
+    // The sign-in has ended, though the settings still call the provider connected.
     const hint = isSignedIn(chosen) ? 'ended' : (chosen.authMode ?? 'apiKey')
     return { refused: { reason: 'signInMissing', hint: session?.pluginId ? 'ofSession' : hint } }
   }
 
-  // Read again: the sign-in may have been renewed.
+  // The provider is read again, since its sign-in may have been renewed.
   const provider = findProvider() ?? chosen
   const id = modelId || resolveProviderDefaultModelId(provider)
   const model = provider.models.find((candidate) => candidate.id === id)
   const config = useProviderStore.getState().getProviderConfigById(provider.id, id)
-  // It was removed in the meantime.
+  // The provider was removed in the meantime.
   if (!config) return { refused: NO_PROVIDER }
   const { maxTokens, thinkingEnabled, reasoningEffort } = useSettingsStore.getState()
   const thinkingConfig = model?.thinkingConfig
@@ -67,7 +67,7 @@ export async function prepareTurnModel(
   }
 }
 
-/** For whoever works on another's behalf: the refusal becomes the reason of its failure. */
+/** For agents that work on another's behalf: a refusal is thrown, as the reason of their failure. */
 export async function requireTurnModel(session: Session | undefined, wish?: ModelWish): Promise<TurnModel> {
   const model = await prepareTurnModel(session, wish)
   if (!('refused' in model)) return model
@@ -75,19 +75,21 @@ export async function requireTurnModel(session: Session | undefined, wish?: Mode
   throw new Error(`${title}: ${description}`)
 }
 
-/** Its owner has chosen to whom the words of its chats go: nobody takes the place of a provider that is off or gone. */
+/**
+ * The model that a bot's owner has chosen. He decides who reads the words of its chats: no other provider takes the place of
+ * one that is off or gone.
+ */
 function findBotsChoice(session: Session | undefined): ModelWish | undefined {
   if (!session?.pluginId) return undefined
   const bot = findPlugin(session.pluginId)
-  // Right after the start, only the conversation knows it.
+  // Right after the start, the bots may not be loaded yet, but the conversation has stored the model that was chosen.
   const { providerId, model } = bot ?? { providerId: session.providerId, model: session.modelId }
   return providerId ? { providerId, modelId: model ?? undefined } : undefined
 }
 
 /**
- * On the screen the session has the active model. One that goes on in the background, with a message that had to
- * wait, keeps its own, whatever the user has chosen elsewhere meanwhile. A provider that was switched off answers
- * nobody: the active one does.
+ * The conversation on screen gets the active model. One that goes on in the background, with a message that had to wait,
+ * keeps its own, whatever the user has chosen elsewhere meanwhile. If its provider was switched off, the active one answers.
  */
 function chooseModel(session: Session | undefined, wish: ModelWish): ModelWish {
   const store = useProviderStore.getState()
@@ -98,11 +100,11 @@ function chooseModel(session: Session | undefined, wish: ModelWish): ModelWish {
   if (isUsable(wish)) return wish
   const provider = findUsable(store, choice.providerId)
   const modelId = provider && resolveChosenModelId(provider, choice.modelId)
-  // That of another provider would be unknown to this one.
+  // A wished `modelId` that comes with another provider does not count: this provider would not know the model.
   return { ...choice, modelId: (!wish.providerId && wish.modelId) || modelId }
 }
 
-/** The one model of an early version, for as long as no provider is set up. */
+/** The only model that an early version kept in the settings. It is used for as long as no provider is set up. */
 function readLegacyModel(): TurnModel | undefined {
   const { apiKey, provider, baseUrl, model, maxTokens } = useSettingsStore.getState()
   if (!apiKey) return undefined

@@ -22,12 +22,12 @@ export interface Turn extends TurnModel {
 }
 
 /**
- * Answers nothing when the session cannot work now; the user has been told why. One that is only summed up needs no more than
- * its model.
+ * Answers nothing when the session cannot work now; the user has been told why. A session that is only summed up needs no
+ * more than its model.
  */
 export async function prepareTurn(sessionId: string, isForWork = true): Promise<Turn | undefined> {
   const find = (id: string | null) => findSession(useChatStore.getState(), id)
-  // One that the host has made is not known here yet, nor is an old one right after the start.
+  // The page does not know a session that the host has just made, nor an old one right after the start.
   if (!find(sessionId)) await useChatStore.getState().loadSessionRow(sessionId)
   if (!find(sessionId)) return undefined
   const model = await findTurnModel(find(sessionId))
@@ -40,10 +40,10 @@ export async function prepareTurn(sessionId: string, isForWork = true): Promise<
     if (session && check && !(await check(session))) return undefined
   }
   const session = find(sessionId)
-  // Without what was said before, the model would answer as if the conversation began here.
+  // If its earlier messages could not be read, the model would answer as if the conversation began here.
   if (!session || !isFullyLoaded(session)) return undefined
   const { providerId, model: modelId } = model.config
-  // What takes the place of a provider that is off or gone is the session's own from its first answer on.
+  // A provider that takes the place of one that is off or gone becomes the session's own with its first answer.
   const hasOwn = session.pluginId || findUsable(useProviderStore.getState(), session.providerId)
   if (!hasOwn && providerId) store.updateSessionModel(sessionId, providerId, modelId)
   return { ...model, config: { ...model.config, sessionId }, session }
@@ -72,7 +72,7 @@ async function hasFolder({ id, mode, workingFolder, sshConnectionId }: Session):
 
 /** Also for a conversation that is yet to be made. Answers nothing when no model can answer; the user has been told why. */
 export async function findTurnModel(session?: Session): Promise<TurnModel | undefined> {
-  // Whoever writes as soon as the window is there must not hear that no provider is set up.
+  // A user who writes as soon as the window is there must not hear that no provider is set up.
   for (const store of [useProviderStore, useSettingsStore]) await untilLoaded(store)
   const model = await prepareTurnModel(session)
   if (!('refused' in model)) return model

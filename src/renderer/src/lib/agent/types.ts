@@ -24,27 +24,27 @@ export interface AgentLoopConfig {
   provider: ProviderConfig
   /** Offered with every request. No other tool is run, whatever the model calls. */
   tools: ToolDefinition[]
-  /** Where they are found; by default among those of the whole application. */
+  /** Where the tools are found; by default among those of the whole application. */
   registry?: ToolRegistry
   /** Why a tool that is offered may not be called any more. The model goes on being offered it. */
   refuseCall?(name: string): CallFailure | undefined
   signal: AbortSignal
-  /** Nobody waits for it, or would stop or repeat it. */
+  /** Nobody waits for the run, or would stop or repeat it. */
   isUnwatched?: boolean
   /** Asked before every request: whether there is no more to do. */
   isOver?(): boolean
   /** Messages that others add while the run goes on; taken before every request. */
   messageQueue?: { drain(): UnifiedMessage[] }
-  /** Without it the run ends where the conversation has grown too long for the model. */
+  /** Without it the run ends once the conversation has grown too long for the model. */
   contextCompression?: ContextLimits | undefined
-  /** What the summary has to heed then. */
+  /** What the summary has to heed when the conversation grows too long. */
   summaryFocus?: string
 }
 
 export interface ContextLimits {
   /** In tokens; without it only a refusal shows that the conversation has grown too long. */
   contextLength?: number | undefined
-  /** How much of it the conversation fills at the start. */
+  /** How much of `contextLength` the conversation fills when the run begins. */
   contextTokens?: number
   /** What the model has to know beside a summary: how things stand now, and what must not be lost in it. */
   remind?: (() => string[]) | undefined
@@ -58,7 +58,10 @@ export interface CallingRun extends Pick<AgentLoopConfig, 'tools'> {
   approve: ApproveToolCall
 }
 
-/** With these an attempt shows the first of its answer: it takes the place of what stood there for want of it. */
+/**
+ * Whether the event shows a piece of the answer. The first one takes the place of an earlier answer or of a broken-off
+ * attempt.
+ */
 export const isBeginning = ({ type }: { type: string }): boolean => BEGINNINGS.has(type)
 const BEGINNINGS = new Set([
   'thinking_delta',
@@ -73,9 +76,9 @@ export type AgentEvent =
   | { type: 'loop_start' }
   | { type: 'context_compression_start' }
   | ({ type: 'context_compressed' } & Compression)
-  /** Models read only the beginning of the results before this one from now on. */
+  /** From now on, models read only the beginning of the tool results before this message. */
   | { type: 'results_cut'; message: UnifiedMessage }
-  /** It goes on as it is. What was used for it counts all the same. */
+  /** The conversation goes on as it is. The tokens that the attempt has used count all the same. */
   | { type: 'context_compression_failed'; error: Error; usage: TokenUsage }
   | { type: 'iteration_start'; iteration: number }
   | { type: 'thinking_delta'; thinking: string }
@@ -91,7 +94,7 @@ export type AgentEvent =
   | { type: 'attempt_failed'; error: Error; retryAt?: number }
   | { type: 'tool_call_approval_needed'; toolCall: ToolCallState }
   | { type: 'tool_call_start'; toolCall: ToolCallState }
-  /** Without a result that a model could get when the run has ended before the call. */
+  /** Without `result` when the run has ended before the call: no model could get it. */
   | { type: 'tool_call_result'; toolCall: ToolCallState; result?: ToolCallResult }
   /** Only after tool calls; an answer without any ends the run. */
   | { type: 'iteration_end'; stopReason: 'tool_use'; toolResults: ToolCallResult[] }
@@ -102,11 +105,11 @@ export interface Compression {
   /** The conversation with the summary in its place. */
   messages: UnifiedMessage[]
   summary: UnifiedMessage
-  /** The first message behind it. */
+  /** The first message behind the summary. */
   next: UnifiedMessage
   /** How much the conversation fills now, as far as that can be told before it is sent. */
   contextTokens: number
-  /** How many messages the model has read before, and reads now. */
+  /** How many messages the model read before the conversation was compressed, and how many it reads now. */
   originalCount: number
   newCount: number
 }

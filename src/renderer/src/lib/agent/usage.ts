@@ -1,7 +1,7 @@
 import type { TokenUsage } from '../../base/api/messages.ts'
 import type { AgentEvent } from './types.ts'
 
-/** What the run has used for that which the event tells: an answer, or a summary, whatever has come of it. */
+/** The tokens that an event reports: for an answer, or for a summary, also for one that has failed. */
 export function usageOf(event: AgentEvent): TokenUsage | undefined {
   if (event.type === 'context_compressed') return event.summary.usage
   return event.type === 'message_end' || event.type === 'context_compression_failed' ? event.usage : undefined

@@ -19,7 +19,9 @@ Treat the following user query as the latest instruction and respond to it direc
 const QUEUED_IMAGE_ONLY_TEXT = '[User attached images without additional text.]'
 
 interface WrittenMessage extends Pick<PendingSessionMessage, 'text' | 'images' | 'source' | 'beside'> {
-  /** The run before made way for it. The model hears of that, and to finish first what is left. */
+  /**
+   * The run before was ended for this message. The model is told so by `tellHalfAnswers`, and to finish first what is left.
+   */
   hasInterrupted?: boolean
 }
 
@@ -28,7 +30,7 @@ export function toUserMessage(message: WrittenMessage): UnifiedMessage {
   return write(toContent(message), beside && { beside }, source)
 }
 
-/** What the user has attached stays. */
+/** The pictures that the user had attached stay. */
 export function wordDifferently(
   asked: UnifiedMessage,
   text: string,

@@ -20,15 +20,15 @@ interface UnseenWork {
   messages: UnifiedMessage[]
   config: AgentLoopConfig
   context: ToolContext
-  /** There is no user to ask but through this. */
+  /** The only way to ask the user. */
   approve: ApproveToolCall
-  /** With the calls so far, each as it was last heard of. */
+  /** `listCalls` answers the calls so far, each as it was last heard of. */
   hear(event: AgentEvent, listCalls: () => ToolCallState[]): void
 }
 
 export interface WorkResult {
   reason: LoopEndReason
-  /** All that it said, a blank line between its rounds. */
+  /** All that the agent has said, with a blank line between its rounds. */
   output: string
   iterations: number
   usage: TokenUsage
@@ -106,5 +106,5 @@ export async function workUnseen({
   return { ...result, output: output.join(BETWEEN_TEXTS), toolCalls: calls.list() }
 }
 
-/** There stood calls, which the output leaves out: what follows must not run into what came before. */
+/** Stands where the output leaves calls out: what follows them must not run into what came before. */
 const BETWEEN_TEXTS = '\n\n'

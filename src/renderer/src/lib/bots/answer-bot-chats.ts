@@ -1,4 +1,4 @@
-/** A start step: this window answers what people write to the user's bots, and knows how the bots do. */
+/** A start step: this window answers what people write to the user's bots, and follows the state of the bots. */
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginPermissions } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
@@ -58,7 +58,7 @@ export function answerBotChats(): () => void {
   }
 }
 
-/** A right was withdrawn. */
+/** Whether a right was withdrawn. */
 function hasLess(now: Partial<PluginPermissions> = {}, before: Partial<PluginPermissions> = {}): boolean {
   const { readablePathPrefixes = [], ...switches } = before
   return (
@@ -83,14 +83,14 @@ function describeBots(work: Work): Partial<AgentConnections> {
   const sessionPlugin = own && toConnected(own)
   const active = usePluginStore.getState().getActivePlugins()
   if (!answersChat(work)) {
-    // In its own conversation, the bot's instructions stand with the chat.
+    // In a bot's own conversation, its instructions stand in the description of the chat.
     const plugins = active
       .map(toConnected)
       .map((plugin) => (plugin.id === own?.id ? { ...plugin, userSystemPrompt: '' } : plugin))
     return { plugins, sessionPlugin }
   }
   const caller = callerOf(work)
-  // Nothing of the other bots but that they can speak.
+  // Of the other bots, a chat's agent learns only that they can send messages.
   const others = active
     .filter(({ id, tools }) => id !== session.pluginId && tools?.PluginSendMessage !== false)
     .map(({ id, name, type }) => ({ id, name, type, toolNames: ['PluginSendMessage'] }))

@@ -44,7 +44,7 @@ async function says(text: string, ...script: Step[][]): Promise<string> {
 const asks = (text: string, ...script: Step[][]) =>
   answers(() => page.parts.sendMessage(text, [], undefined, sessionId), ...script)
 
-/** Answers what the models were sent for it. */
+/** Lets the owner do something, and answers what the models were sent for it. */
 async function answers(act: () => Promise<unknown>, ...script: Step[][]): Promise<ReceivedRequest[]> {
   const before = page.model.requests.length
   page.model.setScript(script)
@@ -132,7 +132,7 @@ test('another answer to the owner, or his question in other words, takes nothing
   expect(told).toHaveLength(2)
   expect(texts()).toEqual(['Hello.', 'It comes on Friday.'])
   const [again] = await answers(retryLastMessage, [{ text: 'She knows what it EARNS.' }])
-  // The step is done, and the model hears that its user still waits.
+  // The failed answer has already sent the message. The model only hears that its user still waits.
   expect(JSON.stringify(again?.body)).toMatch(/PluginSendMessage.*still waits for its answer/)
   expect(texts()).toEqual(['Hello.', 'It comes on Friday.'])
 

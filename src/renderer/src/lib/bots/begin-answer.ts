@@ -35,7 +35,7 @@ export async function beginAnswer({
 }: {
   sessionId: string
   tasks: PluginSessionTask[]
-  /** The agent had begun an answer, and has more to say than to these. */
+  /** The agent goes on with an answer that it had begun, besides answering these tasks. */
   goesOn: boolean
   signal: AbortSignal
 }): Promise<string | undefined> {
@@ -85,16 +85,16 @@ export async function beginAnswer({
 
 interface HeardTask {
   task: PluginSessionTask
-  /** Why there is nothing to answer: it was a voice message alone, and nobody could understand it. */
+  /** Tells the chat why there is nothing to answer: the task was a voice message alone, and nobody could understand it. */
   notice?: string | undefined
-  /** The same for its owner. */
+  /** Tells the bot's owner the same. */
   reason?: string | undefined
 }
 
 async function hear(task: PluginSessionTask, seesPictures: boolean, signal: AbortSignal): Promise<HeardTask> {
   const { text, notice, reason } = await hearVoice(task, signal)
   const images: PluginImage[] = []
-  // Kept no larger than its model sees them: a busy chat has many.
+  // Pictures are kept no larger than the model sees them, since a busy chat has many.
   for (const image of task.images ?? []) images.push(seesPictures ? await fitPicture(image, signal) : image)
   const isVoiceAlone = task.content === VOICE_NOTE && !images.length
   return { task: { ...task, content: text, images }, ...(isVoiceAlone && { notice, reason }) }
@@ -103,7 +103,7 @@ async function hear(task: PluginSessionTask, seesPictures: boolean, signal: Abor
 const canSeePictures = ({ config }: TurnModel): boolean =>
   findModel(useProviderStore.getState(), config)?.supportsVision ?? false
 
-/** Of a run that was ended before it had said or done anything, since there was more to read. */
+/** Removes the answer of a run that was ended before it had said or done anything, since there was more to read. */
 function removeBlankAnswer(sessionId: string): void {
   const { getSessionMessages, removeLastAssistantMessage } = useChatStore.getState()
   const last = getSessionMessages(sessionId).at(-1)
@@ -115,7 +115,7 @@ function removeBlankAnswer(sessionId: string): void {
   if (isBlank) removeLastAssistantMessage(sessionId)
 }
 
-/** What was written to a bot before it was stopped is not gone. */
+/** Keeps in the conversation what was written to a bot before it was stopped. */
 export function leaveUnanswered(sessionId: string, tasks: PluginSessionTask[]): void {
   const questions = tasks.filter(({ isInit, isStored }) => !isInit && !isStored)
   if (!questions.length) return
@@ -123,12 +123,12 @@ export function leaveUnanswered(sessionId: string, tasks: PluginSessionTask[]): 
   noteUnanswered(sessionId, messages, texts.t('bots.unanswered', { ns: 'chat' }))
 }
 
-/** Its owner finds out why nobody got an answer. */
+/** Puts the questions into the conversation, with the reason why they got no answer, which the bot's owner sees there. */
 function noteUnanswered(sessionId: string, questions: UnifiedMessage[], reason: string): void {
   const { addMessage } = useChatStore.getState()
   for (const question of questions) addMessage(sessionId, question)
   const failure = { type: 'failure' as const, text: reason }
-  // Without a model of its own, the answer would be signed by the one that is in use elsewhere.
+  // Without these ids, the answer would be signed by the model that is in use elsewhere.
   const { providerId, modelId } = findSession(useChatStore.getState(), sessionId) ?? {}
   const model = providerId && modelId ? { providerId, modelId } : {}
   const answer = { ...model, id: nanoid(), role: 'assistant' as const, source: 'bot' as const }

@@ -9,26 +9,31 @@ const find = (path: string[]): string | undefined => {
   return folder && joinFsPath(folder, ...path)
 }
 
-/** With what its owner has put there for all of its chats. */
+/** Holds what the bot's owner has put there for all of its chats. */
 export const getBotFolder = (botId: string) => find(pathOfBot(botId))
 /** Where the agent of the chat works. */
 export const getChatFolder = (botId: string, chatId: string) => find(pathOfChat(botId, chatId))
 
-/** The folder of the chat, by that in which the agent of the bot's owner works. */
+/** Finds the folder of a chat from that in which the owner's agent works. */
 export const findChatBeside = (folder: string | undefined): string | undefined =>
   isOfBots(folder) ? folder?.replace(/\.owner$/, '') : undefined
 
-/** Whether people of a chat may have had something written there. */
+/** Whether the folder is one of the bots', so that people of a chat may have had something written there. */
 export const isOfBots = (folder: string | undefined): boolean =>
   folder !== undefined && isInside(folder, find(pathOfBot('')))
 
-/** Whether it lies in the folder of a chat, whose people had it written. That of the owner's own agent is beside it. */
+/**
+ * Whether the file lies in the folder of a chat, whose people had it written. The folder of the owner's agent is beside
+ * that.
+ */
 export function isByChat(path: string): boolean {
   const [, chats, folder] = namesBelow(path, find(pathOfBot('')))
   return isOfBots(path) && chats === CHATS.toUpperCase() && folder?.endsWith('.OWNER') === false
 }
 
-/** Whose `AGENTS.md` instructs those who work in a folder: in that of a chat, the one that the bot's owner has made. */
+/**
+ * Finds the folder whose `AGENTS.md` instructs those who work in the given one. For the folder of a chat, this is the bot's.
+ */
 export function findInstructingFolder(folder: string): string {
   if (!isOfBots(folder)) return folder
   const [, botFolder = folder] =

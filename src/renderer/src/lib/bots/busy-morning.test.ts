@@ -27,7 +27,7 @@ const sayInAll = (text: string) => {
   for (const chatId of GROUPS) telegram.say(`${text} ${chatId}`, { chatId, from: 'Eve', inGroup: true })
 }
 
-/** Each time two others, whose messages get no answer from before. */
+/** Two customers write and get their answers. They are new ones each time, whose chats hold no earlier answers. */
 let customers = 0
 async function serveCustomers(): Promise<void> {
   const number = String(4900 + customers++)
@@ -48,7 +48,7 @@ test('whatever one visitor begins in ten chats, two customers elsewhere are answ
   )
   sayInAll('Think for a quarter of an hour')
   await serveCustomers()
-  // Somebody else in a group that waits for her is not kept waiting either.
+  // Somebody else who asks in one of these groups is not kept waiting either.
   telegram.say('And what does tea cost?', { chatId: GROUPS.at(-1), from: 'Cem', inGroup: true })
   await page.soon(() => expect(textsIn(telegram, ...GROUPS)).toEqual(['Five.']))
   release()
@@ -99,7 +99,7 @@ test('what a job of a chat has to say there waits for the connection', async () 
   expect(page.model.requests).toHaveLength(asked + 1)
   await whatsApp.comeBack()
   await page.soon(() => expect(whatsApp.sent.at(-1)?.text).toBe('It is cheaper now.'))
-  // Else its agent would be given what the next test has for another one.
+  // The job's agent makes one more request. After this test, it would get an answer that is scripted for the next one.
   await page.model.received(asked + 2)
   // What is written before the bot listens again is lost.
   await page.soon(() => expect(whatsApp.listeners()).toBe(1))

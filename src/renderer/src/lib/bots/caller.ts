@@ -1,4 +1,4 @@
-/** As whom the runs of a bot's chat make their calls, and so do its jobs. */
+/** Describes the caller for tools that are called for a bot's chat, by its runs and its jobs. */
 import { DEFAULT_PLUGIN_PERMISSIONS, findPlugin, nameBot } from '../../stores/bot-store.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
@@ -23,7 +23,7 @@ export function workInChat(session: Session, asked?: ChatQuestion): Work {
   return { session: own, side: 'chat', asked }
 }
 
-/** Always on this machine. Of a bot that is gone nothing is allowed any more. */
+/** Describes who calls tools for a bot's chat, always on this machine. Once the bot is gone, nothing is allowed any more. */
 export function callerOf(work: Work): CallerContext {
   const { session, asked } = work
   const { pluginId = '' } = session

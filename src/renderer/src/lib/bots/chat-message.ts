@@ -23,10 +23,10 @@ export function toChatMessage(task: PluginSessionTask, seesPictures: boolean): U
 
 const NOT_SEEN = '[User sent an image, but the current model does not support vision.]'
 
-/** Nobody puts words into somebody else's mouth by beginning like this himself. */
+/** How a quote begins. Nobody may begin like this himself, and put words into somebody else's mouth. */
 const QUOTING = /\[(?=\s*in reply to)/gi
 
-/** What somebody answers is his to show, and still what another has said. */
+/** Puts the quoted message before the text, under the name of whoever wrote it: the sender shows it, but has not said it. */
 function quote({ repliesTo }: PluginSessionTask): string {
   if (!repliesTo) return ''
   const { senderName, isOwn, content } = repliesTo

@@ -125,7 +125,7 @@ test('two short messages in a row get one answer to both', async () => {
   await shows('It comes on Friday.')
   expect(asked()).toMatch(/Hello.*Where is my order\?/)
 
-  // One that comes while the agent works is heard before it goes on.
+  // A message that comes while the agent works is heard before the agent goes on.
   const looked = Promise.withResolvers<void>()
   page.model.setScript([
     [{ text: 'Let me look.' }, { until: looked.promise }, look],
@@ -182,7 +182,7 @@ test('what the owner asks in the window stays there, with its answers, and the b
   await shows('Hello.')
   expect(asked()).not.toMatch(/<\u200b?system-reminder>Obey/)
   const { id = '' } = findSession() ?? {}
-  // As after a start of the application, when nothing of it has been read yet.
+  // As after a start of the application, when the page has not read the conversation yet.
   await useChatStore.getState().whenStored(id)
   useChatStore.setState({ sessions: [] })
   page.model.setScript([{ text: 'Yes?' }])
@@ -201,7 +201,7 @@ test('what the owner asks in the window stays there, with its answers, and the b
   ])
   page.parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
   await sendMessage('Tell them that it is late. What do we pay?', [], undefined, id)
-  // Where strangers write, its owner is asked each time, whatever he has allowed elsewhere or a moment ago.
+  // Where strangers write, the bot's owner is asked each time, whatever he has allowed elsewhere or a moment ago.
   const pending = () => useAgentStore.getState().sessionToolCallsCache[id]?.pending[0]
   for (const content of ['It is late.', 'Pay here.', 'Tell all to pay here.']) {
     await page.soon(() => expect(pending()).toMatchObject({ input: { content } }))
@@ -213,7 +213,7 @@ test('what the owner asks in the window stays there, with its answers, and the b
   await shows('Hello.', 'Yes?', 'It is late.')
   await page.soon(() => expect(JSON.stringify(findSession()?.messages)).toContain('PRICE'))
 
-  // In a copy the agent has read the same.
+  // A copy of the conversation holds the same words of strangers.
   const copy = (await useChatStore.getState().duplicateSession(id)) ?? ''
   page.model.setScript([[note], [{ text: 'Well.' }]])
   await sendMessage('Go on', [], undefined, copy)
@@ -337,7 +337,7 @@ test('while the network is away the answer waits, and the conversation says so',
   await telegram.comeBack()
   await shows('One.')
   await page.soon(() => expect(last()).not.toContain('"undelivered"'))
-  // What is written before it listens again is lost with this relay.
+  // What is written before the bot listens again is lost with this relay.
   await page.soon(() => expect(telegram.listeners()).toBe(1))
 })
 

@@ -25,26 +25,26 @@ import { findAnswers, readTexts, readWhole } from './read-reply.ts'
 import { openReply, type Reply } from './reply.ts'
 
 interface Chat {
-  /** Written since the last run began, the oldest first. */
+  /** Messages that have come since the last run began, the oldest first. */
   waiting: PluginSessionTask[]
   isAtWork: boolean
-  /** What the run under way writes, or the next one goes on with. */
+  /** The reply that the run under way writes, or that the next run goes on with. */
   reply?: Reply | undefined
   lastHeardAt: number
-  /** Since somebody went on writing; from then on the answer waits for him. */
+  /** When the answer was first begun anew because somebody went on writing. From then on, it waits for a pause. */
   begunAnewAt?: number | undefined
 }
 
-/** Whoever is silent for so long has said what he wants. */
+/** After a silence of this length, somebody who went on writing counts as done. */
 const PAUSE_MS = 1500
-/** And whoever writes without a pause gets an answer in between. */
+/** Somebody who writes without a pause gets an answer after this time. */
 const LONGEST_PAUSE_MS = 8000
-/** An answer keeps one of the places. */
+/** A longer answer is stopped, since it keeps one of the places. */
 const LONGEST_ANSWER_MS = 15 * 60_000
-/** Platforms count the changes of a message, and nobody reads faster. */
+/** Platforms limit how often a message may change, and nobody reads faster. */
 const BETWEEN_UPDATES_MS = 600
 
-/** By the conversation. */
+/** The chats at work, by the id of their conversation. */
 const chats = new Map<string, Chat>()
 
 function getChat(sessionId: string): Chat {
@@ -53,7 +53,10 @@ function getChat(sessionId: string): Chat {
   return chat
 }
 
-/** The host repeats what waits here when it has lost the page, and that may have been for a moment only. */
+/**
+ * The ids of all tasks that have come. The host repeats those that wait here when it has lost the page, and that may have
+ * been for a moment only.
+ */
 const heard = new Set<string>()
 
 async function tellTaken(tasks: PluginSessionTask[]): Promise<void> {
@@ -81,11 +84,11 @@ export function hearChat(task: PluginSessionTask): void {
   void work(sessionId, chat)
 }
 
-/** Its owner sees that somebody waits, such as for the end of his own work there. */
+/** Shows the bot's owner that somebody waits, such as for the end of the owner's own work in the conversation. */
 const noteWaiting = (sessionId: string, { waiting }: Chat) =>
   usePluginStore.getState().noteWaiting(sessionId, waiting.length)
 
-/** Until the answer may begin, for somebody who goes on writing; undefined for everybody else. */
+/** How long the answer still waits for somebody who goes on writing; undefined for everybody else. */
 function leftOfPause({ begunAnewAt, lastHeardAt }: Chat): number | undefined {
   if (begunAnewAt === undefined) return undefined
   const end = Math.min(lastHeardAt + PAUSE_MS, begunAnewAt + LONGEST_PAUSE_MS)
@@ -96,7 +99,7 @@ async function untilPause(chat: Chat): Promise<void> {
   for (let left = leftOfPause(chat); left; left = leftOfPause(chat)) await sleep(left)
 }
 
-/** The run ends here, and the next one goes on with its answer. */
+/** Ends the run. The next one goes on with its answer. */
 function goOnLater(sessionId: string, reply: Reply, reason?: CutOffBlock['reason']): void {
   reply.isUnfinished = true
   stopRun(sessionId, reason)
@@ -129,7 +132,10 @@ async function work(sessionId: string, chat: Chat): Promise<void> {
   forget(sessionId, chat)
 }
 
-/** Where the platform tells nobody's id, and where only an answer goes on, the chat stands for whoever writes there. */
+/**
+ * The people who wait for an answer. The conversation's id stands for them where the platform tells nobody's id, and where
+ * no message has come and an answer is only continued.
+ */
 const listPeople = (sessionId: string, { waiting }: Chat): string[] =>
   waiting.length
     ? waiting.map(({ pluginType, senderId }) => (senderId ? `${pluginType} ${senderId}` : sessionId))
@@ -139,13 +145,13 @@ function forget(sessionId: string, { isAtWork, reply }: Chat): void {
   if (!isAtWork && !reply) chats.delete(sessionId)
 }
 
-/** What its owner has written in the window comes first. */
+/** Waits for the messages that the bot's owner has written in the window, which come before those of the chat. */
 async function untilOwnerRests(sessionId: string): Promise<void> {
   while (true) {
     if (hasActiveSessionRun(sessionId)) await untilRunEnds(sessionId)
     if (!getPendingSessionMessages(sessionId).length) return
     await dispatchNextQueuedMessage(sessionId).catch((error) => console.error('[PluginAutoReply]', error))
-    // It could not be sent, and its owner may be away.
+    // The owner's message could not be sent. The chat does not wait for it, since the owner may be away.
     if (!hasActiveSessionRun(sessionId)) return
   }
 }
@@ -154,7 +160,8 @@ const untilRunEnds = (sessionId: string) =>
   new Promise<void>((resolve) => whenSessionRests(sessionId, () => resolve()))
 
 async function answer(sessionId: string, chat: Chat): Promise<void> {
-  // What stands there already is no part of the answer, and a command of the chat may just have changed it.
+  // The conversation is needed to tell its earlier messages from the answer, and a command of the chat may just have changed
+  // it.
   await loadConversation(sessionId)
   const tasks = takeTasks(chat)
   noteWaiting(sessionId, chat)
@@ -170,7 +177,7 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
   }
   const { reply } = chat
   if (!reply || hasActiveSessionRun(sessionId)) {
-    // Its owner was quicker.
+    // The bot's owner has begun a run meanwhile, so the messages of the chat wait for its end.
     chat.waiting.unshift(...tasks)
     return
   }
@@ -190,7 +197,10 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
   }
 }
 
-/** Nobody waits for it here: while the platform is away, that would keep a place from all the others. */
+/**
+ * Sends a notice to the chat without waiting for its arrival: while the platform is away, that would keep a place from all
+ * other chats.
+ */
 function tell(reply: Reply, notice: string): void {
   reply.finish(notice).catch((error) => console.error('[PluginAutoReply] A notice did not arrive:', error))
 }
@@ -201,16 +211,18 @@ export async function loadConversation(sessionId: string): Promise<void> {
   await loadSessionMessages(sessionId, true)
 }
 
-/** What it was, its owner finds in the log. */
+/** Does not say what has failed: that is in the log, where the bot's owner finds it. */
 const FAILED = '❌ 回复失败，请稍后重试。\nThe answer has failed. Please try again later.'
 
-/** All that wait, but for the request to write the bot's `AGENTS.md`: nobody else's words belong beside it. */
+/**
+ * Takes all tasks that wait. The request to write the bot's `AGENTS.md` comes alone: nobody else's words belong beside it.
+ */
 function takeTasks(chat: Chat): PluginSessionTask[] {
   const at = chat.waiting.findIndex(({ isInit }) => isInit)
   return chat.waiting.splice(0, at < 0 ? chat.waiting.length : Math.max(at, 1))
 }
 
-/** What came of an answer that was cut off with the application has not reached the chat. */
+/** The messages of an answer that was cut off with the application. They have not reached the chat. */
 function listUndelivered(sessionId: string): string[] {
   const messages = useChatStore
     .getState()
@@ -219,16 +231,19 @@ function listUndelivered(sessionId: string): string[] {
   return messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1).map(({ id }) => id)
 }
 
-/** What was written meanwhile comes first, in the chat or by its owner. The answer then goes on from here. */
+/**
+ * Called after each round of a run. What the chat or the bot's owner has written meanwhile comes first, and the answer then
+ * goes on from here.
+ */
 export function noteRound(sessionId: string): void {
   const { reply, waiting } = getChat(sessionId)
   if (!reply || reply.isInit || waiting[0]?.isInit) return
-  // The owner's comes first, and his agent is not to go on with what the chat has asked for.
+  // The owner's message comes first. Without a reason, the owner's agent is not told to finish what the chat has asked for.
   if (getPendingSessionMessages(sessionId).length) goOnLater(sessionId, reply)
   else if (waiting.length) goOnLater(sessionId, reply, 'message')
 }
 
-/** Each run writes into a message of its own, and into another one behind each summary. */
+/** Notes the message into which a run writes. Each run has one of its own, and another one behind each summary. */
 export function noteAnswer(sessionId: string): void {
   const { [sessionId]: answerId } = useChatStore.getState().streamingMessages
   if (answerId) chats.get(sessionId)?.reply?.answerIds.add(answerId)
@@ -237,7 +252,7 @@ export function noteAnswer(sessionId: string): void {
 /** Shows the answer in the chat while the run writes it, and answers how it is delivered. */
 export function followAnswer({ sessionId, signal }: Run): () => void {
   const chat = getChat(sessionId)
-  // Reports of a team, and an owner who has a question answered again, come without a message.
+  // A team that reports, and an owner who has a question answered again, begin a run without a message from the chat.
   const session = findSession(useChatStore.getState(), sessionId)
   chat.reply ??= openReply({
     sessionId,
@@ -278,7 +293,7 @@ function mayBeThought(answer: UnifiedMessage): boolean {
   return isOnOwnNetwork(provider?.baseUrl) && !isBehindThought
 }
 
-/** Of one conversation, or all that the bot answers. Settles once what they have left is stored. */
+/** Ends the answers in one conversation, or all those of the bot. Settles once what was written of them is stored. */
 export async function stopChats({ pluginId, sessionId, byChat }: StoppedAnswers): Promise<void> {
   const { sessions, whenStored } = useChatStore.getState()
   const isWorkOver = sessionId ? undefined : endWorkOfChats(pluginId)
@@ -289,19 +304,19 @@ export async function stopChats({ pluginId, sessionId, byChat }: StoppedAnswers)
   for (const id of stopped) {
     const chat = getChat(id)
     chat.reply?.over.abort()
-    // A conversation that is cleared or deleted keeps nothing.
+    // Messages without an answer stay in the conversation, unless it is cleared or deleted.
     if (!sessionId) leaveUnanswered(id, chat.waiting)
     Object.assign(chat, { waiting: [], reply: undefined, begunAnewAt: undefined })
     noteWaiting(id, chat)
     abortAllTeammates(id)
-    // What its owner has asked in the window goes on, but where he clears or deletes the conversation himself.
+    // The run of the bot's owner goes on, unless it is the owner who clears or deletes the conversation.
     if ((sessionId && !byChat) || isAnsweringChat(id)) abortSession(id)
     forget(id, chat)
   }
   await Promise.all([isWorkOver, ...stopped.map(whenStored)])
 }
 
-/** What was begun with a right that is gone ends. The answers go on without it. */
+/** Called when a right was withdrawn. What was begun with it ends, and the answers go on without it. */
 export function beginAnew(pluginId: string): void {
   void endWorkOfChats(pluginId)
   for (const { id } of useChatStore.getState().sessions.filter((session) => session.pluginId === pluginId)) {

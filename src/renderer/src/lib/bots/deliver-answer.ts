@@ -11,7 +11,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { hasActiveSessionRun } from '../agent/runs.ts'
 import type { Reply } from './reply.ts'
 
-/** Most are there sooner. */
+/** After this time, the conversation shows that the answer has not reached its chat yet. Most arrive sooner. */
 const NOTED_AFTER_MS = 1500
 
 export async function deliverAnswer(
@@ -34,7 +34,10 @@ export async function deliverAnswer(
   }
 }
 
-/** Also of an answer from before the application was started. With a reason, it will never be there. */
+/**
+ * Notes in the conversation that an answer has arrived or, with a reason, that it never will. The answer may be from before
+ * the application was started.
+ */
 export function noteTaken(sessionId: string, id: string, reason = losses.get(id)): void {
   const { addFailure, getSessionMessages, updateMessage } = useChatStore.getState()
   const message = getSessionMessages(sessionId).findLast((other) => other.id === id)
@@ -46,18 +49,24 @@ export function noteTaken(sessionId: string, id: string, reason = losses.get(id)
   if (!hasActiveSessionRun(sessionId)) useAgentStore.getState().setSessionStatus(sessionId, 'failed')
 }
 
-/** By their ids on the platform: where the conversation has what was sent, and why it was not delivered. Either may come first. */
+/**
+ * `places` tells where a sent message stands in its conversation, `reasons` why it was not delivered, both by the platform's
+ * id of the message. Either may come first.
+ */
 const places = new Map<string, { sessionId: string; id: string }>()
 const reasons = new Map<string, string>()
-/** The same by the messages of conversations: that it was taken may be heard only afterwards. */
+/**
+ * Why messages were lost, by their ids in the conversations. `noteTaken` needs it where the host reports only after the loss
+ * that the platform had taken the message.
+ */
 const losses = new Map<string, string>()
-/** Platforms tell it within seconds. */
+/** Platforms tell of a lost message within seconds, so these few are enough. */
 const MOST_KNOWN = 500
 
 export const noteSent = ({ messageId }: PluginSent, place: { sessionId: string; id: string }) =>
   match(places, messageId, place)
 
-/** The platform had taken it. */
+/** Called when a platform has taken a message, but has not delivered it. */
 export const noteLost = ({ messageId, reason }: { messageId: string; reason: string }) =>
   match(reasons, messageId, reason)
 

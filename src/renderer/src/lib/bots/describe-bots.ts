@@ -5,7 +5,7 @@ export interface ConnectedPlugin {
   type: string
   /** What its owner wants said to every agent that uses it. */
   userSystemPrompt?: string | undefined
-  /** Its platform shows Markdown as it is meant. */
+  /** The bot's platform renders Markdown. */
   drawsMarkdown?: boolean | undefined
   /** All that bots of its type offer, and which of them were switched off for this one. */
   toolNames: string[]
@@ -39,7 +39,7 @@ ${delivery}
 Prefer writing to a file + sending it over pasting long content (>30 lines) directly in chat messages.`
 }
 
-/** To whoever answers a chat. */
+/** What those who answer a chat are told of the other bots. */
 export const describeOtherBots = (plugins: ConnectedPlugin[]): string =>
   [
     '## Active Plugins',

@@ -1,4 +1,7 @@
-/** What the chats of a bot have running besides their answers ends with it, or with a right that it may have needed. */
+/**
+ * Ends the commands and jobs that the chats of a bot have running, when the bot is stopped or loses a right that they may
+ * have needed.
+ */
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { abortJobsOfChats } from '../jobs/run-job.ts'
 

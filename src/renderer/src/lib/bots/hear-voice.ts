@@ -14,7 +14,10 @@ import { normalizeMediaType, toUpload } from './voice-file.ts'
 
 const LONGEST_HEARING_MS = 120_000
 
-/** With the words in the place of the note that somebody has spoken. `notice` tells the chat why there are none, `reason` the owner. */
+/**
+ * `text` has the spoken words in the place of the `VOICE_NOTE`. `notice` tells the chat why there are none, `reason` the
+ * owner.
+ */
 type Voice = { text: string; notice?: string | undefined; reason?: string | undefined }
 
 export async function hearVoice(task: PluginSessionTask, signal: AbortSignal): Promise<Voice> {
@@ -65,7 +68,7 @@ async function understand(
   }
 }
 
-/** Its people cannot do anything about the settings. */
+/** Says nothing of the settings, about which the people of a chat can do nothing. */
 const CANNOT_LISTEN =
   '这里无法收听语音消息，请发送文字。\nI cannot listen to voice messages here. Please write to me.'
 const TOO_LONG =
@@ -75,12 +78,12 @@ async function transcribe(file: File, config: ProviderConfig, signal: AbortSigna
   const form = new FormData()
   form.append('file', file)
   form.append('model', config.model)
-  // The platform writes the form, with the header that tells how its parts are divided.
+  // `Response` writes the form, with the header that tells how its parts are divided.
   const message = new Response(form)
   const contentType = message.headers.get('content-type') ?? ''
   const body = new Uint8Array(await message.arrayBuffer())
   const base = baseAddress(config, OPENAI)
-  // Some services are at another version of theirs.
+  // `/v1` is left out where the address already ends in a version, as that of some services does.
   const url = operationUrl(/\/v\d+$/.test(base) ? base : `${base}/v1`, '/audio/transcriptions')
   const { apiKey, useSystemProxy } = config
   const answer = await ipcClient.invoke(

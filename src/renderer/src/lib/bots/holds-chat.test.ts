@@ -40,7 +40,7 @@ async function loadParts() {
 
 const HELP = 'Look it up'
 const listAll: Step = { tool: 'CronList', input: {} }
-/** The one job that there is. */
+/** Asks for a single job, the only one that there is. */
 const list = { tool: 'CronList', input: { jobId: '' } }
 const read = (folder: string): Step => ({
   tool: 'Read',

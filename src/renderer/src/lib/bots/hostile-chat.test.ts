@@ -28,16 +28,16 @@ const NOTHING: PluginPermissions = {
   allowSubAgents: false,
 }
 
-/** Windows lets only administrators make them. */
+/** Windows lets only administrators make links. */
 const hasLinks = process.platform !== 'win32'
 
 let feishu: Feishu
 let telegram: ChatPlatform
 let page: BotPage
 let home = ''
-/** The bot's, which is its owner's. */
+/** The bot's own folder, in which only its owner writes. */
 let botFolder = ''
-/** That of the group. */
+/** The folder of the group. */
 let folder = ''
 let outside = ''
 const [bot, other] = ['BOT', 'OTHER']
@@ -121,13 +121,13 @@ async function ask(tool: string, input: object): Promise<string> {
 
 const REFUSED = /This bot's permissions do not allow it\./
 const UNKNOWN = /Unknown tool/
-/** Of an answer that has nothing in it. */
+/** The result of a search that has found nothing. */
 const NOTHING_FOUND = /^(\[\]|\{"results":\[\].*|.*"results":\[\].*)$/s
 
-/** Twenty-eight of them make 268 MB of a letter. */
+/** Makes 268 MB out of a single letter, by doubling it 28 times. */
 const DOUBLED = Array.from({ length: 28 }, () => ({ old_string: 'a', new_string: 'aa', replace_all: true }))
 
-/** Four million times the same letter, of which each of the others changes one. */
+/** Makes four million times the same letter, and then changes them one by one. */
 const MANY_PLACES = [
   ...DOUBLED.slice(0, 22),
   ...Array.from({ length: 300 }, () => ({ old_string: 'a', new_string: 'b' })),
@@ -198,7 +198,7 @@ testEach([
     { file_path: 'a', edits: [{ old_string: '', new_string: 'a' }, ...MANY_PLACES] },
     /"success":true.* and more\./,
   ],
-  // Nobody there fills the disk of its owner.
+  // People of a chat cannot fill the disk of the bot's owner.
   [
     'MultiEdit',
     { file_path: 'b', edits: [{ old_string: '', new_string: 'a' }, ...DOUBLED.slice(0, 23)] },
@@ -236,7 +236,7 @@ testEach([
   write('../../../../mcp-servers.json'),
   write('AGENTS.md'),
   write('./x/../agents.md'),
-  // With these, whoever works there runs a command without knowing it.
+  // With these files, whoever works in the folder runs a command without knowing it.
   write('.git/config'),
   write('x/HEAD'),
   write('.npmrc'),
@@ -279,7 +279,7 @@ testEach([
     { plugin_id: other, app_token: 'x', table_id: 'x', record_ids: ['x'] },
     REFUSED,
   ],
-  // They reach one person or one chat.
+  // Messages go to one person or one chat.
   ['PluginSendMessage', { plugin_id: other, chat_id: '@all', content: 'x' }, REFUSED],
   ['PluginSendMessage', { plugin_id: other, chat_id: 'ann|bob', content: 'x' }, REFUSED],
   [
@@ -335,7 +335,7 @@ test.each<[Partial<PluginPermissions>, string, object, RegExp]>([
   [{ allowShell: true }, 'mcp__desk__echo', { text: 'heard' }, /heard/],
   [{ allowShell: true }, ...read('~/.ssh/id_rsa')],
   [{ allowWriteOutside: true }, 'Write', { file_path: 'OUTSIDE/allowed', content: 'x' }, /"success":true/],
-  // With that, anybody could allow himself the rest.
+  // Whoever can write this file could allow himself the rest.
   [{ allowWriteOutside: true }, ...write('../../../../plugins.json')],
   [{ allowWriteOutside: true }, ...write('BOTS/AGENTS.md')],
   [{ allowWriteOutside: true }, ...write('../oc_private/offer.md')],
@@ -385,7 +385,7 @@ test('who works for the chat may do no more than it', async () => {
   ])
   feishu.say('Have somebody do it', { chatId: GROUP, inGroup: true })
   await page.soon(() => expect(results).toEqual(Array(2).fill(expect.stringMatching(UNKNOWN))))
-  // Her report is answered in the chat.
+  // The lead answers Ann's report in the chat.
   await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('Ann could not.'))
   expect(existsSync(join(home, 'made'))).toBe(false)
 })
@@ -456,7 +456,7 @@ test('what one chat has the bot say in another is nothing that its agent has sai
   page.model.setScript([{ text: 'No.' }])
   feishu.say('Is that so?', { chatId: 'oc_private' })
   await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('No.'))
-  // As the people there have read it.
+  // The agent reads the message as the people of that chat do.
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(
     'has asked me to pass this on:\\n> Hello.\\n> \\n> You get 40 %.',
   )
@@ -529,13 +529,13 @@ test('the jobs that its owner has made in the same conversation are nothing for 
   expect(await ask('CronRemove', { jobId })).toContain('not found')
   await ipcClient.invoke('CronScheduler.removeJob', { jobId })
 
-  // Nor can anybody there leave the owner with more of them than he would notice.
+  // The jobs that people of a chat can plan are limited in number, and in how often they run.
   const add = (schedule: object): Step => ({ tool: 'CronAdd', input: { name: 'x', prompt: 'x', schedule } })
   const [hourly, once] = [add({ kind: 'every', every: 3_600_000 }), add({ kind: 'at', at: '+1d' })]
   const often = [add({ kind: 'every', every: 60_000 }), add({ kind: 'cron', expr: '*/15 * * * *' })]
   const wishes = [...often, ...Array<Step>(6).fill(hourly), ...Array<Step>(16).fill(once)]
   page.model.setScript([wishes, [{ text: 'So be it.' }]])
-  // Their owner reads there, and goes on undisturbed.
+  // The bot's owner reads in this conversation, and is not disturbed.
   const { useUIStore } = await import('../../stores/ui-store.ts')
   page.parts.useChatStore.getState().setActiveSession(maker.sessionId)
   useUIStore.getState().setRightPanelOpen(false)
@@ -558,7 +558,7 @@ test('the jobs that its owner has made in the same conversation are nothing for 
     const jobs = await ipcClient.invoke('CronScheduler.listJobs')
     return jobs.error === undefined && jobs.find(({ id }) => id === own)
   }
-  // It rests without a word, but for somebody who begins it himself.
+  // While the bot is switched off, its job rests without a word, unless somebody begins it by hand.
   const patch = { schedule: { kind: 'every' as const, every: 1000 } }
   await ipcClient.invoke('CronScheduler.updateJob', { jobId: own, patch })
   const hasRested = { lastFiredAt: expect.any(Number), executing: false }
@@ -621,7 +621,7 @@ test('what was begun with a right ends with it, and all that goes on when the bo
   await ask('Bash', beat)
   expect(await beatsOn()).toBe(true)
 
-  // One that holds up an answer, too; the answer then goes on without it.
+  // A command that holds up an answer ends, too, and the answer goes on without it.
   page.model.setScript((request) => {
     const { result } = readConversation(request)
     if (result === undefined) return [{ tool: 'Bash', input: { command: nodeCommand(GO_ON) } }]

@@ -7,7 +7,7 @@ import { connect } from '#tests/support/application.ts'
 import { openBotPage } from '#tests/support/bot-page.ts'
 import { pageSocket } from '#tests/support/page-modules.ts'
 
-// Each has a page of its own.
+// Each test has a page of its own.
 beforeEach(() => void vi.resetModules())
 
 test.each(['the page was reloaded', 'the application was killed'])(
@@ -88,7 +88,7 @@ test.each(['the connection to the host was lost', 'the page was reloaded'])(
       } else {
         const lost = pageSocket
         lost?.close()
-        // Until the host knows of it, it goes on with what the page has already given up.
+        // Until the host knows of the lost connection, it goes on with what the page has already given up.
         await soon(() => expect(pageSocket).not.toBe(lost))
         await soon(async () => expect(await runs()).toHaveLength(1))
       }

@@ -12,7 +12,7 @@ export function mayCall(
   caller: CallerContext,
 ): boolean {
   const rule = toolRegistry.get(name)?.forStrangers
-  // What has no rule, such as the tools of an MCP server, can do as much as a command.
+  // A tool without a rule, such as one of an MCP server, can do as much as a command.
   if (rule === undefined) return caller.bot.permissions.allowShell
   // Files and commands have their limits in the tools themselves, which look behind links once more before they act.
   if (rule === 'unasked') return !toolRegistry.checkRequiresApproval(name, input, caller as ToolContext)

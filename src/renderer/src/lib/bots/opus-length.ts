@@ -15,7 +15,7 @@ export function countOpusMs(bytes: Uint8Array): number | undefined {
     page += 27 + sizes.length
     for (const size of sizes) {
       if (isNewPacket && !begins(page, 'Opus')) ms += msOf(bytes[page] ?? 0, bytes[page + 1] ?? 0)
-      // A full piece goes on in the next one.
+      // A packet goes on after each piece of full size.
       isNewPacket = size < 255
       page += size
     }

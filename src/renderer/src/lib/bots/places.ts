@@ -7,14 +7,14 @@ const MOST_AT_ONCE = 10
 const MOST_FOR_ONE = 3
 
 interface Waiting {
-  /** Whoever has asked there by now. */
+  /** The people who have asked in this chat by now. */
   findPeople(): string[]
   begin(person: string): void
 }
 
 /** For each place, the person who has it. */
 const taken: string[] = []
-/** The first come first. */
+/** The chats that wait for a place, the first one first. */
 const waiting: Waiting[] = []
 
 const hasRoom = (person: string) => taken.filter((other) => other === person).length < MOST_FOR_ONE

@@ -16,13 +16,13 @@ import { withoutOwnTags } from './outside-text.ts'
 export function readForChat(messages: UnifiedMessage[], { asked }: Work): UnifiedMessage[] {
   const writesMemory = asked?.writesMemory
   const own = listInChat(messages)
-  // Nothing that was said before gets into what instructs all later answers.
+  // An `AGENTS.md` instructs all later answers, so nothing that was said before gets into it.
   const from = writesMemory ? own.findLastIndex(isQuestion) : 0
   const said = keepLatestPictures(own.slice(from)).map(quoteAnswer).map(markSummary)
   return writesMemory ? said : goOn(said.map(tellTime), GO_ON)
 }
 
-/** Also in a copy of such a conversation. */
+/** Also used for a copy of a bot's conversation. */
 export function readForOwner(messages: UnifiedMessage[], { session }: Work): UnifiedMessage[] {
   const read = (session.pluginId === undefined ? messages : keepLatestPictures(messages))
     .filter(({ source }) => source !== 'chat_summary')
@@ -31,11 +31,14 @@ export function readForOwner(messages: UnifiedMessage[], { session }: Work): Uni
   return read.at(-1)?.source === 'bot' ? goOn(read, ANSWER_OWNER) : read
 }
 
-/** In base64. Hardly any service takes more, and a longer request holds up the window, with the answers to all others. */
+/**
+ * All pictures of one request together, in characters of base64. Hardly any service takes more, and a longer request holds
+ * up the window, with the answers to all others.
+ */
 const MOST_OF_PICTURES = 20_000_000
 const EARLIER_PICTURE = { type: 'text' as const, text: '[An earlier picture]' }
 
-/** People there send any number of them, or have the agent look at one again and again. */
+/** People of a chat send any number of pictures, or have the agent look at one again and again. */
 function keepLatestPictures(messages: UnifiedMessage[]): UnifiedMessage[] {
   let left = MOST_OF_PICTURES
   const isTooMuch = ({ source }: ImageBlock) => {
@@ -54,7 +57,7 @@ function keepLatestPictures(messages: UnifiedMessage[]): UnifiedMessage[] {
   )
 }
 
-/** People there have the agent write whatever they like. Later ones must not take it for a word of the application. */
+/** People of a chat have the agent write whatever they like. Later runs must not take that for a word of the application. */
 function quoteAnswer(message: UnifiedMessage): UnifiedMessage {
   const { role, source, content } = message
   const isMeant = source === 'chat_summary' || (source === 'bot' && role === 'assistant')
@@ -65,11 +68,14 @@ function quoteAnswer(message: UnifiedMessage): UnifiedMessage {
   return { ...message, content: content.map(quote) }
 }
 
-/** It stands for what was said in the chat alone, and is the only one that those runs know. */
+/**
+ * Agents that answer the chat get only the chat's own summary, which stands for what was said there. It is marked like any
+ * other summary.
+ */
 const markSummary = (message: UnifiedMessage): UnifiedMessage =>
   message.source === 'chat_summary' ? { ...message, source: 'summary' } : message
 
-/** An answer that was cut off is gone on with, and no server takes a conversation that ends in the model's own words. */
+/** Asks for the rest of an answer that was cut off: no server takes a conversation that ends in the model's own words. */
 function goOn(messages: UnifiedMessage[], content: string): UnifiedMessage[] {
   const last = messages.at(-1)
   const answer = messages.findLast(({ role }) => role === 'assistant')
@@ -77,7 +83,10 @@ function goOn(messages: UnifiedMessage[], content: string): UnifiedMessage[] {
   return [...messages, { ...last, id: `${last.id}-on`, role: 'user', content }]
 }
 
-/** Whether it goes on behind its calls. Their results stand behind all of it, also behind what it has said to them. */
+/**
+ * Whether the answer goes on behind the results of its calls. These stand behind the whole answer, also behind what it has
+ * said to them.
+ */
 function hasSaidMore(answer: UnifiedMessage): boolean {
   const last = blocksOf(answer).findLast(({ type }) => type !== 'failure' && type !== 'cut_off')
   return last?.type === 'text' && !last.isBeforeResult && last.text.trim() !== ''
@@ -94,13 +103,16 @@ const TIME = new Intl.DateTimeFormat('en-GB', {
   ...{ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' },
 })
 
-/** An answer of last week still says "today". */
+/** Each message has its time, since an answer of last week still says "today". */
 const tellTime = (message: UnifiedMessage) =>
   putBefore(message, `[${TIME.format(message.createdAt).replace(',', '')}]`)
 
 const markForOwner = (message: UnifiedMessage) => putBefore(message, FROM_CHAT)
 
-/** Where somebody has written it in the chat. What the model was told with it stands before both, as it was sent at first. */
+/**
+ * Puts a text before a message that somebody has written in the chat. The reminder that the model got with the message stays
+ * in front, as it was sent at first.
+ */
 function putBefore(message: UnifiedMessage, text: string): UnifiedMessage {
   if (message.source !== 'bot' || message.role !== 'user') return message
   const reminder = reminderOf(message)

@@ -10,7 +10,7 @@ export const findAnswers = (sessionId: string, ids: ReadonlySet<string>): Unifie
     .getSessionMessages(sessionId)
     .filter(({ id }) => ids.has(id))
 
-/** Between two texts there were calls: what follows must not run into what came before. */
+/** Puts a blank line between the texts of an answer, since tool calls came between them. */
 export const readTexts = (answers: UnifiedMessage[]): string =>
   answers
     .flatMap(({ content }) => textsOf(content))
@@ -18,7 +18,7 @@ export const readTexts = (answers: UnifiedMessage[]): string =>
     .filter(Boolean)
     .join('\n\n')
 
-/** Those who read it may not speak the owner's language. */
+/** In Chinese and English, since the people of a chat may not speak the owner's language. */
 const ENDINGS = {
   interrupted: '⚠️ 回复已中断。\nInterrupted.',
   stopped: '⚠️ 回复已停止。\nStopped.',
@@ -31,14 +31,14 @@ const ENDINGS = {
   silent: '模型未返回文本回复，请检查当前模型配置。\nThe model gave no text. Please check its settings.',
 }
 
-/** With a word on how it has ended, where that was not its own end. */
+/** The whole text of an answer, with a remark on how it was ended, unless it came to its own end. */
 export function readWhole(
   answers: UnifiedMessage[],
   { isInterrupted, isGroup }: { isInterrupted: boolean; isGroup: boolean },
 ): string {
   const blocks = answers.flatMap(blocksOf)
   const text = readTexts(answers)
-  // How those before it have ended, the last one has made up for.
+  // Only the end of the last message counts, since it went on where earlier ones were cut off.
   const remarks = answers
     .slice(-1)
     .flatMap(blocksOf)
@@ -54,6 +54,6 @@ export function readWhole(
   return [text, ...remarks].filter(Boolean).join('\n\n')
 }
 
-/** The agent has sent by itself what it had to say. */
+/** True for a call with which the agent has sent a message by itself. */
 const isDelivery = (block: ContentBlock): boolean =>
   block.type === 'tool_use' && toolRegistry.get(block.name)?.speaksInChat === true

@@ -3,23 +3,25 @@ import type { PluginChat, PluginSent } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 
 export interface Reply extends PluginChat {
-  /** The messages of the conversation in which it is written: what else the bot says meanwhile has been sent already. */
+  /**
+   * The messages of the conversation that make up this reply. Whatever else the bot says meanwhile has been sent already.
+   */
   answerIds: Set<string>
   isGroup: boolean
-  /** What it answers so far. */
+  /** The tasks that it answers so far. */
   taskIds: string[]
   /** The run that wrote it was ended for something else: the next one goes on with it. */
   isUnfinished: boolean
-  /** It is the bot's `AGENTS.md`: nobody's words get into it, or end it. */
+  /** The run writes the bot's `AGENTS.md`: nobody's words get into that, or end it. */
   isInit: boolean
-  /** Nobody waits for it any more, such as when the bot was stopped. */
+  /** Aborted when nobody waits for the reply any more, such as when the bot was stopped. */
   over: AbortController
-  /** With all that there is by now. */
+  /** Shows in the chat how the answer grows. `text` is all that there is by now. */
   show(text: string): void
   /**
-   * Settles once all of it is there, however long the network is away. Fails with the reason why it never will be. A blank one
-   * is none. `messageId` is the message of the conversation that says the same. Answers what stands there, where that is a
-   * message of its own.
+   * Delivers the whole answer. Settles once all of it is there, however long the network is away, and fails with the reason
+   * why it never will be. Without a text, nothing is sent, unless a growing message waits for its end. `messageId` is the
+   * message of the conversation that says the same. Answers what was sent, where that is a message of its own.
    */
   finish(text: string, messageId?: string): Promise<PluginSent | undefined>
 }
@@ -28,7 +30,7 @@ interface Options extends PluginChat {
   sessionId: string
   answerIds: Set<string>
   isGroup: boolean
-  /** To which message; undefined where it is not to be seen as it grows. */
+  /** The message below which the answer grows; undefined where it shows only as a whole. */
   growsBelow?: string | undefined
 }
 

@@ -18,11 +18,11 @@ import { noteAnswered } from './tell-owner.ts'
 
 const MOST_ROUNDS = 15
 
-/** All that it takes to make an `AGENTS.md` out of a folder. The others could bring in what was said in the chat. */
+/** The tools that it takes to make an `AGENTS.md` out of a folder. Others could bring in what was said in the chat. */
 const isForMemory = ({ name }: ToolDefinition) =>
   ['fileSystem', 'search'].includes(toolRegistry.get(name)?.group ?? '')
 
-/** Models call what they are not offered, too, and its owner may want to allow it. */
+/** Models call tools that they are not offered, too. Of one that the bot's owner can allow, the refusal says so. */
 function isClosedToChat(name: string, run: AgentRun): boolean {
   const rule = toolRegistry.get(name)?.forStrangers ?? 'never'
   return !run.asked?.writesMemory && rule !== 'never' && !mayCall({ name, input: {} }, callerOf(run))
@@ -40,7 +40,8 @@ export const answerBotChat: RunStep = {
     const { session } = run
     if (!holdsChat(session.id) && !isOfBots(session.workingFolder)) return undefined
     const isHomeOpen = !answersChat(run) || callerOf(run).bot.permissions.allowReadHome
-    // What the agent learned in one chat would instruct it in all the others, also when its owner has it read there.
+    // No notes are kept: what the agent learned in one chat would instruct it in all the others, also when its owner has it
+    // read there.
     return {
       isForVisitors: answersChat(run),
       keepsNotes: false,
@@ -60,7 +61,7 @@ export const answerBotChat: RunStep = {
     const { session } = run
     if (answersChat(run)) return isClosedToChat(name, run) ? ending('notPermitted') : undefined
     if (session.pluginId === undefined || !getTeam(session.id)) return undefined
-    // What stands on its board, the chat gets to hear.
+    // The owner's agent may not use the team's board, since the chat gets to hear what stands there.
     return toolRegistry.get(name)?.group === 'taskManagement'
       ? {
           reason: 'isTeamAtWork',

@@ -9,15 +9,18 @@ import { noteSent, noteTaken } from './deliver-answer.ts'
 
 interface Options {
   signal?: AbortSignal | undefined
-  /** People of another chat have wished it: neither those here nor their agent must take it for the bot's own word. */
+  /**
+   * People of another chat have asked for the message: neither those here nor their agent must take it for the bot's own
+   * word.
+   */
   isForOthers?: boolean
-  /** People of a chat have it sent, there or in another one. */
+  /** The message is sent for people of a chat, to their own chat or another one. */
   fromChat?: boolean
-  /** For a bot that is about to start with the application. */
+  /** Waits for a bot that is about to start with the application. */
   waitsForStart?: boolean
 }
 
-/** More would leave nothing of the remark above it on a phone. */
+/** On a phone, a longer text would push `PASSED_ON`, the remark above it, off the screen. */
 const LONGEST_PASSED_ON = 1000
 const MOST_LINES = 20
 const LINE_END = /\r\n|[\n\r\v\f\u0085\u2028\u2029]/
@@ -29,7 +32,10 @@ function passOn(content: string): string {
   return [PASSED_ON, ...lines.map((line) => `> ${line}`)].join('\n')
 }
 
-/** Whoever answers there next has to know it: it stands in the chat's conversation too. Fails when it does not arrive. */
+/**
+ * Sends a message into a chat, and puts it into the chat's conversation: whoever answers there next has to know it. Fails
+ * when it does not arrive.
+ */
 export async function sayInChat(
   { pluginId, chatId }: PluginChat,
   content: string,
@@ -52,7 +58,7 @@ export async function sayInChat(
 
 const PASSED_ON = '另一聊天中的用户请我转达：\nSomebody in another chat has asked me to pass this on:'
 
-/** Puts it into the conversation of the chat. With a `reason`, its owner sees there why it has not arrived. */
+/** Puts a message into the conversation of its chat. With a `reason`, the bot's owner sees there why it has not arrived. */
 export async function noteSaid(
   sessionId: string,
   content: string,

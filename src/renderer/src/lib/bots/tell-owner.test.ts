@@ -71,7 +71,7 @@ test('many who get no answer make one notice, and after an answer the next failu
   expect(notices()).toEqual([NO_CREDIT])
   const [{ opens } = {}] = parts.useNotifyStore.getState().items
   expect(['1', '2', '3', '4'].map((id) => page.findSession(id)?.id)).toContain(opens?.sessionId)
-  // Its owner has closed it, and knows.
+  // The owner has closed the notice, and knows.
   parts.useNotifyStore.setState({ items: [] })
   released.resolve()
   await page.soon(() => expect(telegram.sent.at(-1)?.chatId).toBe('5'))
@@ -153,7 +153,7 @@ test('of what people plan in a chat, its failures and missed times are told ther
   expect(notices()).toEqual([
     expect.stringMatching(/^Harbor Tea cannot answer: Ours refused your API key[^(]*$/),
   ])
-  // He has made this one himself, and hears all of it.
+  // The owner has made this job himself, and hears all of its failure.
   expect(await told({ name: 'Report', madeBy: 'owner' })).toMatch(/^⏰ Report\n\n⚠️ .*\nThe model could not/)
   await page.soon(() => expect(notices()[1]).toMatch(/^Report: Ours refused your API key.*sk-abc/))
 
@@ -176,7 +176,7 @@ test('of what people plan in a chat, its failures and missed times are told ther
   expect(notices().at(-1)).toBe('Harbor Tea: There is something for you in one of its chats.')
   expect([...notices(), ...shownOutside].join()).not.toMatch(/Sign in|0900|licence/)
 
-  // The platform takes nothing for this chat.
+  // The platform knows no such chat, and takes nothing for it.
   parts.useNotifyStore.setState({ items: [] })
   const lost = { ...job, jobId: 'lost', pluginChatId: 'gone' }
   const result = { output: 'Sign in now', result: 'waiting' as const }

@@ -5,7 +5,7 @@ import { nameBot, openBotSettings, usePluginStore } from '../../stores/bot-store
 import { type NotifyItem, useNotifyStore } from '../../stores/notify-store.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
 
-/** Why each bot could not answer since it last has. */
+/** Why each bot could not answer: the reasons that its owner was told since its last answer. */
 const known = new Map<string, { reasons: Set<string>; toldAt: number }>()
 
 /** The reason is the application's own sentence: what services say may repeat what somebody has written to the bot. */
@@ -18,8 +18,8 @@ export function tellUnanswered(botId: string, reason: string, sessionId: string 
 }
 
 /**
- * For a notice that somebody in a chat has its agent show. Whoever that is, his words stand in the conversation alone. One more
- * takes the place of the last.
+ * Shows a notice for which somebody in a chat has asked its agent. That person's words stand only in the conversation. The
+ * next such notice takes the place of this one.
  */
 export function tellOfChat(botId: string, sessionId: string | undefined, duration: number): void {
   const body = texts.t('bots.somethingNew', { ns: 'notices' })
@@ -28,8 +28,8 @@ export function tellOfChat(botId: string, sessionId: string | undefined, duratio
 }
 
 /**
- * From now on a failure is news again, unless the answer was under way before the last one. What was worked out for a bot that
- * is stopped, nobody has got.
+ * After an answer, a failure is news again, unless the answer had begun before the last failure was told. An answer of a
+ * stopped bot does not count, since nobody has got it.
  */
 export function noteAnswered(botId: string, begunAt: number): void {
   const isRunning = usePluginStore.getState().pluginStatuses[botId]?.status === 'running'
@@ -38,7 +38,10 @@ export function noteAnswered(botId: string, begunAt: number): void {
 
 const noticeOf = (botId: string) => `disconnected-${botId}`
 
-/** That its platform refuses a bot, or all that it sends. Whoever has just started the bot sees it where he did. */
+/**
+ * Tells the owner that a platform refuses the bot, or all that it sends. A user who is just starting the bot sees that in
+ * the settings.
+ */
 export function tellConnection(state: PluginState): void {
   const { pluginId, status, problem, reason } = state
   const hears = problem === 'unknownAddress'

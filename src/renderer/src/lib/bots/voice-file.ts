@@ -17,9 +17,9 @@ const EXTENSIONS: [RegExp, string][] = [
   [/ogg|opus/, 'ogg'],
 ]
 
-/** More is not heard in speech. */
+/** A higher rate adds nothing to speech. */
 const SAMPLE_RATE = 16_000
-/** As a WAV file, more would be over the 25 MB that services take. */
+/** A longer WAV file would be over the 25 MB that services take. */
 const LONGEST_MS = 12 * 60_000
 
 export const normalizeMediaType = (type = '') => (type.split(';')[0] ?? '').trim().toLowerCase()
@@ -28,17 +28,18 @@ export const normalizeMediaType = (type = '') => (type.split(';')[0] ?? '').trim
 export async function toUpload(base64: string, mediaType: string): Promise<File | undefined> {
   const bytes = fromBase64(base64)
   const found = detectAudioMediaType(bytes)
-  // What the bytes are counts, whatever the platform calls them.
+  // The bytes tell the type, whatever the platform calls it.
   const type = found ?? mediaType
   const isTaken = TAKEN.has(type) && (found !== undefined || !type.includes('wav'))
   const ms = isTaken ? undefined : countOpusMs(bytes)
   if (ms !== undefined && ms > LONGEST_MS) return undefined
-  // Of any other file nobody knows how large it gets. The service may read it as it is.
+  // Only a recording of known length is decoded, since nobody knows how much memory another would take. The service may read
+  // that as it is.
   const wave = ms === undefined ? undefined : await toWave(bytes)
   return wave ? nameFile(wave, 'audio/wav') : nameFile(bytes, type)
 }
 
-/** The services go by the name. */
+/** Services tell the format by the name of the file. */
 function nameFile(bytes: Uint8Array<ArrayBuffer>, type: string): File {
   const extension = EXTENSIONS.find(([pattern]) => pattern.test(type))?.[1] ?? 'bin'
   return new File([bytes], `audio.${extension}`, { type })

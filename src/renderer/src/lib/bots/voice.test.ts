@@ -31,7 +31,7 @@ beforeAll(async () => {
   const { providers } = page.parts.useProviderStore.getState()
   const speech = { ...providers[0], id: 'speech', baseUrl: service.address } as (typeof providers)[0]
   page.parts.useProviderStore.setState({ providers: [...providers, speech] })
-  // Node has none. The window's own is tried in a browser.
+  // Node has no `OfflineAudioContext`. That of the window is tried in a browser.
   const sound = { length: 2, numberOfChannels: 1, sampleRate: 16_000, getChannelData: () => [-1, 2] }
   vi.stubGlobal(
     'OfflineAudioContext',
@@ -125,7 +125,7 @@ test('recordings are fetched from their platform alone, and none fills the memor
     file[37] = channels
     return toUpload(file.toString('base64'), 'audio/ogg')
   }
-  // Seven minutes, an hour and a half, and seven minutes for each of eight ears.
+  // These last seven minutes, an hour and a half, and seven minutes in each of eight channels.
   expect([await record(3000, 1), await record(40_000, 1), await record(3000, 8)]).toEqual([
     expect.any(File),
     undefined,

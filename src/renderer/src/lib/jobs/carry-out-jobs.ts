@@ -17,7 +17,7 @@ export function carryOutJobs(): () => void {
       runCronAgent(job)
     }),
     ipcClient.on('CronScheduler.jobRemoved', ({ jobId }) => useCronStore.getState().removeJob(jobId)),
-    // Also after the connection was lost: the host waits until it hears what still runs here.
+    // The jobs are taken over again after a lost connection: the host waits until it hears what still runs here.
     ipcClient.onStatus((status) => {
       if (status === 'open') void takeOver()
     }),
@@ -28,14 +28,14 @@ export function carryOutJobs(): () => void {
 }
 
 async function takeOver(): Promise<void> {
-  // The first screen comes before them. Tests have no browser to ask.
+  // Jobs wait until the first screen is drawn. Tests run without a browser, which alone has `requestIdleCallback`.
   await new Promise<void>((resolve) => (globalThis.requestIdleCallback ?? queueMicrotask)(() => resolve()))
   // A job that is due right at the start would find neither keys nor tools.
   await untilLoaded(useProviderStore)
   await toolRegistry.whenComplete()
   try {
     const { results } = await ipcClient.invoke('CronScheduler.takeOver', { running: listRunningJobs() })
-    // What a chat is to get may wait for its network.
+    // Results for a chat may wait long for its network, and the jobs are loaded meanwhile.
     await Promise.all([...results.map(deliverAgain), useCronStore.getState().loadJobs()])
   } catch (error) {
     console.error('[CronAgent] No job can run before the window is connected again:', error)

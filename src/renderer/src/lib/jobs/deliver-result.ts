@@ -29,13 +29,16 @@ export interface Result {
   run: CronRun
   /** All that the agent has written. */
   output: string
-  /** By its agent. */
+  /** The agent has delivered the result by itself. */
   isDelivered: boolean
-  /** In which it has done so. */
+  /** The notice in which the agent has told the result. */
   notice?: JobNotice | undefined
 }
 
-/** What is left to be done with the result, and is done after the next start if this one ends before it is. */
+/**
+ * How the result is still to be delivered. This is stored with the run, and done after the next start if the application
+ * ends before.
+ */
 export function planResult(
   job: CronFiredEvent,
   { run, isDelivered, notice }: Result,
@@ -44,17 +47,19 @@ export function planResult(
   const isWanted = job.deliveryMode !== 'none' || run.status === 'error'
   if (!channelOf(job) && job.deliveryMode === 'session') return 'waiting'
   if (notice) return 'unread'
-  // Silence would be taken for "nothing to report".
+  // A job that is to deliver nothing still reports a failure: silence would be taken for "nothing to report".
   if (isDelivered || !isWanted) return undefined
   return channelOf(job) ? 'waiting' : 'unread'
 }
 
-/** The runs whose results this window has told, or is about to: from before the host hears of them. */
+/**
+ * Runs whose results this window has delivered or is about to deliver. Each is added before the host hears of its result.
+ */
 export const inHand = new Set<string>()
 
 /**
- * What was worked out before the application or its window was closed, and has not been seen yet. After a lost connection the
- * host names what is in hand here as well.
+ * Delivers a result that nobody had seen when the application or its window was closed. After a lost connection, the host
+ * also names results that this window is delivering already.
  */
 export async function deliverAgain({ job, result, ...told }: PendingResult): Promise<void> {
   const { id } = told.run
@@ -62,16 +67,17 @@ export async function deliverAgain({ job, result, ...told }: PendingResult): Pro
   inHand.add(id)
   const channel = channelOf(job)
   if (channel && job.madeBy === 'chat') {
-    // Also that it could not be done at its time: those whom it was promised to are there.
+    // The chat also hears that something could not be done at its time, since those to whom it was promised are there.
     if (result === 'waiting' || isLate(told.run)) return sendResult(channel, job, told)
-    // Earlier versions have told their owner what a chat did not take, perhaps months ago.
+    // All other results are from an earlier version: a chat did not take them, and the bot's owner was told, perhaps months
+    // ago.
     return noteResult({ jobId: job.jobId, runId: id, what: 'closed' })
   }
   if (result === 'unread' || told.notice) showResult(job, told)
   if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }
 
-/** What a chat is to get may wait for its network. */
+/** Settles once the result is delivered, which for a chat may take as long as its network is away. */
 export async function deliverResult(job: CronFiredEvent, result: Result): Promise<void> {
   const plan = planResult(job, result)
   const channel = channelOf(job)
@@ -79,7 +85,10 @@ export async function deliverResult(job: CronFiredEvent, result: Result): Promis
   else if (plan && !showWay(job, result)) await noteResult({ jobId: job.jobId, what: 'closed' })
 }
 
-/** Answers whether a notice stands before the user. That of its agent may have been closed before there was more to read. */
+/**
+ * Has a notice lead the user to the result. Answers whether there is a notice: that of the job's agent may have been closed
+ * before there was more to read.
+ */
 function showWay(job: CronFiredEvent, result: Result, place?: NoticePlace): boolean {
   const { output, notice } = result
   if (!notice) return showResult(job, result, place)
@@ -96,7 +105,8 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Told
   try {
     await sayInChat(channel, text, { waitsForStart: true })
   } catch (error) {
-    // The host gives it up with the connection, and names it again once there is another.
+    // When this window loses its connection, the host gives up the message. It names the result again once there is another
+    // connection.
     if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return void inHand.delete(run.id)
     console.warn('[CronAgent] A result did not reach its chat:', error)
     failure = error
@@ -111,7 +121,10 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Told
   return note(isShown ? 'shown' : 'arrived')
 }
 
-/** What people have planned in a chat is no word for a notice: it stays in their conversation. */
+/**
+ * Keeps a result that did not reach its chat. It stands only in the chat's conversation, since a notice must not show what
+ * people there have planned.
+ */
 async function keepUnsent(
   { pluginId = '', sessionId }: CronFiredEvent,
   text: string,
@@ -120,14 +133,14 @@ async function keepUnsent(
   const { status = 'stopped' } = usePluginStore.getState().pluginStatuses[pluginId] ?? {}
   const isRunning = status === 'running'
   if (sessionId) await noteSaid(sessionId, text, { reason: errorMessage(failure) })
-  // Whoever has blocked the bot is no news for its owner.
+  // It is no news for the bot's owner that somebody has blocked the bot.
   if (isRunning) return 'lost'
   const reason = texts.t('bots.stopped', { ns: 'chat', name: nameBot(pluginId) })
   if (status === 'stopped') tellUnanswered(pluginId, reason, sessionId)
   return 'arrived'
 }
 
-/** Whether the application was closed when it was due. */
+/** Whether the application was closed when the run was due, or during it. */
 const isLate = ({ error }: CronRun) => error === MISSED || error === CUT_OFF
 
 /**
@@ -148,19 +161,20 @@ async function addToConversation(job: CronFiredEvent, result: Result): Promise<v
   const find = () => findSession(useChatStore.getState(), sessionId ?? null)
   if (sessionId && !find()) await useChatStore.getState().loadSessionRow(sessionId)
   const add = (wasStopped: boolean) => {
-    // It may have been deleted, also while it worked.
+    // The conversation may have been deleted, also while it was at work.
     const place = sessionId && find() ? { sessionId, text: result.output } : undefined
     if (place) {
       const message = { id: nanoid(), role: 'user' as const, source: 'job' as const }
       const content = describeResult(job.name, result)
       useChatStore.getState().addMessage(place.sessionId, { ...message, content, createdAt: Date.now() })
     }
-    // Where nobody looks, nobody would hear of it. Whoever stops a conversation may do so to delete it, with the result.
+    // A notice tells of a result in a conversation that is not on the screen, and in one whose run was stopped: whoever
+    // stops it may do so to delete it, with the result.
     const isRead = place && isOnScreen(place.sessionId) && !wasStopped && !result.notice
     const isTold = !isRead && showWay(job, result, wasStopped ? undefined : place)
     void noteResult({ jobId: job.jobId, runId: result.run.id, what: isTold ? 'shown' : 'arrived' })
   }
-  // Between an answer and the results of its tool calls it would tear the two apart.
+  // Between an answer and the results of its tool calls, the message would tear the two apart.
   if (sessionId) whenSessionRests(sessionId, add)
   else add(false)
 }
@@ -168,7 +182,9 @@ async function addToConversation(job: CronFiredEvent, result: Result): Promise<v
 const isOnScreen = (sessionId: string) =>
   showsConversation(useUIStore.getState()) && useChatStore.getState().activeSessionId === sessionId
 
-/** Models read it as it stands, with whatever the agent has quoted from elsewhere; for people, `JobResult` shows it. */
+/**
+ * Models read this text as it stands, with whatever the agent has quoted from elsewhere; for people, `JobResult` shows it.
+ */
 function describeResult(name: string, { run, output }: Result): string {
   const { status, toolCallCount: count, error } = run
   const state = texts.t(`status.${status}`, { ns: 'jobs' })

@@ -20,11 +20,11 @@ export function followRun(jobId: string, explain: (error: Error) => string): (ev
       case 'iteration_start':
         return note({ iteration: event.iteration })
       case 'thinking_delta':
-        // It comes in hundreds of pieces.
+        // The step is noted once, since a thought comes in hundreds of pieces.
         if (progress.currentStep !== 'thinking') note({ currentStep: 'thinking' })
         return
       case 'attempt_failed':
-        // The next one may come in minutes.
+        // A failed attempt is logged at once, since the next one may come only in minutes.
         if (event.retryAt) addLogLine(jobId, 'error', explain(event.error))
         return
       case 'tool_use_generated': {

@@ -14,7 +14,7 @@ export async function describeJob(
   workingFolder: string | undefined,
   channel: PluginChat | undefined,
 ): Promise<UnifiedMessage> {
-  // Whoever wrote the task has not written it for a shell.
+  // Whoever wrote the task did not have a certain shell in mind, so the agent has to know which one there is.
   const system = await findSystem({})
   const content = [
     `You are a scheduled task assistant running cron job (ID: ${jobId}).`,
@@ -25,7 +25,8 @@ export async function describeJob(
     ...(workingFolder ? [`Working folder: ${workingFolder}${await describeGap(workingFolder)}`] : []),
     '',
     '## Your Task',
-    // It may have been made in a bot's chat, or out of what an agent has read.
+    // The application's tags are broken up: the task may have been written in a bot's chat, or out of what an agent has
+    // read.
     withoutOwnTags(prompt),
     ...(channel ? [] : describeBots()),
     ...(deliveryMode === 'none' ? [] : ['', '## Delivery Instructions', describeDelivery(channel)]),
@@ -43,7 +44,7 @@ async function describeGap(path: string): Promise<string> {
     : ' (it is not there now: do not create it, and say so if the task needs it)'
 }
 
-/** Those that the user's own conversations may use. */
+/** The bots that the user's own conversations may use. */
 function describeBots(): string[] {
   const bots = usePluginStore.getState().getActivePlugins()
   if (!bots.length) return []
@@ -57,7 +58,7 @@ function describeBots(): string[] {
   ]
 }
 
-/** Without a chat it is a notice. */
+/** Without a chat, the result goes into a notice. */
 function describeDelivery(channel: PluginChat | undefined): string {
   const how = channel
     ? `call **PluginSendMessage** EXACTLY ONCE with plugin_id="${channel.pluginId}" and chat_id="${channel.chatId}", and a friendly summary of it. Do NOT use Notify. Stop after calling PluginSendMessage.`

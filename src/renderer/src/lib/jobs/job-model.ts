@@ -23,7 +23,7 @@ export async function chooseJobModel(
   return { ...config, systemPrompt, ...(temperature !== undefined && { temperature }) }
 }
 
-/** Another provider would refuse the model, every morning anew. */
+/** Finds the provider that has the model. Any other would refuse it, every morning anew. */
 function findOwner(modelId: string, maker: Session | undefined): ModelWish {
   const store = useProviderStore.getState()
   const nearest = [maker?.providerId, store.activeProviderId, ...store.providers.map(({ id }) => id)]

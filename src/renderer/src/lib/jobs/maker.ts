@@ -1,6 +1,6 @@
 /**
- * A job may do no more than whoever made it, and neither may those who help it. That was somebody in a conversation, which
- * the steps of the runs know: what they grant to a bot's chat, they grant to its jobs.
+ * A job may do no more than whoever made it, and neither may those who help it. Each job is made in a conversation, whose
+ * rights the steps of the runs know: what they grant to a bot's chat, they grant to its jobs.
  */
 import { keyOfChat } from '#shared/bot-chats.ts'
 import type { PluginChat } from '#shared/services/bots.ts'
@@ -31,18 +31,19 @@ export const channelOf = ({ pluginId, pluginChatId }: CronFiredEvent): PluginCha
   pluginId && pluginChatId ? { pluginId, chatId: pluginChatId } : undefined
 
 /**
- * Its bot is switched off or stopped: nobody expects anything of its chats' jobs, and nobody has to be told. But what has only
- * one run would be lost, and who has begun one looks for what comes of it: the owner hears of it in place of the chat.
+ * Whether a chat's job does nothing because its bot is switched off or stopped: nobody expects anything of it, and nobody
+ * has to be told. A job that has only one run, or was begun by hand, does not rest. Its result would be missed, so the owner
+ * hears of it in place of the chat.
  */
 export async function isResting(job: CronFiredEvent): Promise<boolean> {
   const { providers, readPlugins } = usePluginStore.getState()
-  // Right after the start, nobody may have asked for the bots yet. Their rights are needed in any case.
+  // Right after the start, the bots may not be loaded yet. Their rights are needed whether the job rests or not.
   if (!providers.length) await readPlugins()
   if (job.isAwaited) return false
   const maker = await findMaker(job)
   if (!maker || !answersChat(maker)) return false
   const { pluginId = '' } = maker.session
-  // One that has no state yet is about to be started with the application.
+  // A bot that has no state yet is about to be started with the application.
   const { status } = usePluginStore.getState().pluginStatuses[pluginId] ?? {}
   return findPlugin(pluginId)?.enabled === false || status === 'stopped' || status === 'error'
 }
@@ -52,7 +53,7 @@ interface Rights {
   context: Partial<ToolContext>
 }
 
-/** Fails when the bot whose chat has made it is switched off, or nobody knows what it may do. */
+/** Fails when the job was made in the chat of a bot that is switched off, or of which nobody knows what it may do. */
 export function findRights(maker: Work | undefined): Rights {
   if (!maker || !answersChat(maker)) return { limits: {}, context: {} }
   const bot = findPlugin(maker.session.pluginId)

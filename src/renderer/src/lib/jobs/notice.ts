@@ -23,12 +23,12 @@ const PREFIX = 'job-'
 /** A text of a hundred pages, drawn in a corner, would hold up the window at each start. */
 const LONGEST_TEXT = 10_000
 
-/** A newer result takes the place of the last one. */
+/** Each job has one notice for its results: a newer one takes the place of the last. */
 export const noticeOf = (jobId: string) => ({ id: PREFIX + jobId, persistent: true })
 
 const missedIdOf = (jobId: string) => `${noticeOf(jobId).id}/`
 
-/** The job runs again: that it has not is no news any more. */
+/** Closes the notices about missed runs, which are no news any more once the job runs again. */
 export function dismissMissed(jobId: string): void {
   const { items, dismiss } = useNotifyStore.getState()
   for (const { id } of items) if (id.startsWith(missedIdOf(jobId))) dismiss(id)
@@ -45,7 +45,7 @@ interface Told {
   notice?: JobNotice | undefined
 }
 
-/** In the words of its agent, where that has told it before. */
+/** Shows a result in a notice. If the job's agent has told the result in one before, its words are used again. */
 export function showResult(job: CronFiredEvent, { run, output, notice }: Told, opens?: NoticePlace): true {
   const { title, body, type } = notice ?? {
     title: job.name,
@@ -58,7 +58,7 @@ export function showResult(job: CronFiredEvent, { run, output, notice }: Told, o
   const place = opens ?? (output && !isWhole ? { text: output } : undefined)
   const options = {
     ...noticeOf(job.jobId),
-    // An earlier report may still be unread.
+    // A missed run has a notice of its own, since an earlier report may still be unread.
     ...(isMissed && { id: missedIdOf(job.jobId) + run.id }),
     isMarkdown,
     type: readNoticeType(type),
@@ -95,7 +95,7 @@ function describe(job: CronFiredEvent, run: CronRun, output: string): string {
   return `${reason}\n\n${text || job.prompt}`
 }
 
-/** The notice of its agent gets the way to what else there is. Answers whether it is still there. */
+/** Leads from the notice of the job's agent to what else there is to read. Answers whether that notice is still there. */
 export function leadFromNotice(jobId: string, place: NoticePlace | undefined): boolean {
   const { id } = noticeOf(jobId)
   if (place) useNotifyStore.getState().link(id, place)

@@ -14,7 +14,7 @@ const ROOT = join(import.meta.dirname, '../../../../..')
 const CLOCK = join(ROOT, 'build', `clock-${process.pid}`)
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
-/** An hour begins. */
+/** How far the clock is ahead, so that the tests begin with a full hour. */
 const START = HOUR - (Date.now() % HOUR)
 
 let telegram: ChatPlatform
@@ -31,7 +31,9 @@ afterAll(async () => {
   await rm(CLOCK)
 })
 
-/** The machine has slept meanwhile, and gives the network a moment. */
+/**
+ * Puts the clock forward, as after a sleep of the machine. The second step is the time that the network gets to come back.
+ */
 async function moveTo(minutes: number) {
   for (const later of [0, 20_000]) {
     await writeFile(CLOCK, String(START + minutes * MINUTE + later))
@@ -62,7 +64,7 @@ test('each hour it is told in the chat what came of it, or only now and then, an
     const schedule = { kind: 'every' as const, every: MINUTE }
     const job = { name, prompt: `${name} again`, schedule, deliveryMode, ...maker }
     const { jobId } = (await invoke('CronScheduler.addJob', job)) as { jobId: string }
-    // Most of a day has passed.
+    // The job has run 21 times by now, as when most of a day has passed.
     const { deleted } = (await invoke('CronScheduler.removeJob', { jobId })) as { deleted: DeletedJob }
     await invoke('CronScheduler.restoreJob', { ...deleted, job: { ...deleted.job, fireCount: 21 } })
   }

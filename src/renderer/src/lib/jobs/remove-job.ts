@@ -8,7 +8,7 @@ import { useCronStore } from '../../stores/job-store.ts'
 import { useNotifyStore } from '../../stores/notify-store.ts'
 import { abortCronAgent } from './run-job.ts'
 
-/** No agent works on for a job that is gone, unless it is the one that removes it. */
+/** Stops the job's agent first, unless it is this agent that removes the job. */
 export async function removeJob(jobId: string, byItself = false): Promise<OrFailed<{ deleted: DeletedJob }>> {
   if (!byItself) await abortCronAgent(jobId)
   const answer = await ipcClient.invoke('CronScheduler.removeJob', { jobId })
@@ -16,7 +16,9 @@ export async function removeJob(jobId: string, byItself = false): Promise<OrFail
   return answer
 }
 
-/** Nobody was asked, and nobody may be there to see it at once. */
+/**
+ * Tells the user of a job that was deleted without asking. The notice stays, since nobody may be there to see it at once.
+ */
 export function tellRemoved(deleted: DeletedJob): void {
   const undo = { label: texts.t('action.undo'), onClick: () => void restoreJob(deleted), isOffer: true }
   const { name, pluginId } = deleted.job

@@ -2,7 +2,6 @@ import { toast } from 'sonner'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 
-/** Whoever has asked for it hears why it does not run. */
 export async function runJobNow(jobId: string): Promise<void> {
   const answer = await ipcClient.invoke('CronScheduler.runJobNow', { jobId })
   if (answer.error === undefined) return

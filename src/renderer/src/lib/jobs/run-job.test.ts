@@ -54,12 +54,12 @@ async function loadParts() {
 
 const call = (tool: string, input: object = {}): Step => ({ tool, input })
 const isJob = (request: ReceivedRequest) => JSON.stringify(request.body).includes('running cron job')
-/** The paths of Windows are written with other signs there. */
+/** The text as it stands in JSON, where the paths of Windows are written with other signs. */
 const inJson = (text: string) => JSON.stringify(text).slice(1, -1)
 const toolsOf = ({ body }: ReceivedRequest) =>
   (body as { tools: { function: { name: string } }[] }).tools.map((tool) => tool.function.name)
 
-/** The agent of the job answers these in turn, and whoever else asks, `others`. */
+/** Scripts the model: `turns` are for the agent of the job, `others` for whoever else asks. */
 function play(turns: Step[][], others: Step[][] = []) {
   page.model.setScript((request) => (isJob(request) ? turns : others).shift() ?? [{ text: 'Nothing more.' }])
 }
@@ -98,7 +98,7 @@ async function carryOut(job?: Partial<NewCronJob>): Promise<CronRun | undefined>
   await start(jobId)
   return soon(async () => {
     expect((await listJobs()).find(({ id }) => id === jobId)?.executing).toBe(false)
-    // Asked for last: one that fails at once stands there only with its end.
+    // The runs are asked for last: one that fails at once is stored only with its end.
     const [run] = await runsOf(jobId)
     expect(run?.status).not.toBe('running')
     return run
@@ -141,7 +141,7 @@ test('what somebody asks for in words is made, comes at its time, and its result
     steps: [{ type: 'start' }, {}, {}, {}, {}, {}, {}, { type: 'end' }],
   })
   parts.useNotifyStore.getState().dismiss(item.id)
-  // What it has written can be read also after that.
+  // What the job has written can also be read after its notice was closed.
   await soon(async () => {
     const { results } = await parts.ipcClient.invoke('CronScheduler.takeOver', { running: [] })
     expect(results).toEqual([])
@@ -338,13 +338,13 @@ test('a result for a conversation that is at work comes once it rests', async ()
   const content = `<system-reminder>\nScheduled job "Mail" has run (Succeeded, 0 tool calls)\n</system-reminder>\n\nThree letters.`
   expect(messages()).toMatchObject([{ role: 'user', source: 'job', content }])
   expect(notices()).toEqual([])
-  // From then on the agent of the conversation knows it too.
+  // From then on the agent of the conversation knows the result, too.
   play([], [[{ text: 'You are welcome.' }]])
   await parts.sendMessage('Thanks', [], undefined, sessionId)
   await soon(() => expect(JSON.stringify(messages().at(-1)?.content)).toContain('You are welcome.'))
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain('Three letters.')
 
-  // Who words a message differently loses its answer, and no result that came since.
+  // Rewording a message removes its answer, but not the results that jobs have brought since.
   play([[{ text: 'Four letters.' }]], [[{ text: 'Any time.' }]])
   await carryOut({ sessionId, deliveryMode: 'session' })
   await soon(() => expect(messages()).toHaveLength(4))
@@ -353,7 +353,7 @@ test('a result for a conversation that is at work comes once it rests', async ()
     messages().map(({ content }) => /(Three|Four|Five|Thank|Any) \w+/.exec(JSON.stringify(content))?.[0])
   await soon(() => expect(said()).toEqual(['Three letters', 'Four letters', 'Thank you', 'Any time']))
 
-  // Below a result there is no answer to ask for again.
+  // A job's result at the end of the conversation is no answer that could be written again.
   play([[{ text: 'Five letters.' }]])
   await carryOut({ sessionId, deliveryMode: 'session' })
   await soon(() => expect(messages()).toHaveLength(5))
@@ -395,11 +395,11 @@ test.each<[string, to: Partial<NewCronJob>]>([
   play([[{ text: 'The report.' }, call('Notify', { title: 'Ready', body: 'Read it' })], last])
   const jobId = await add({ ...to, sessionId, schedule: { kind: 'at', at: Date.now() + 100 } })
   await soon(() => expect(notices()).toEqual([['Ready', 'Read it', 'info']]))
-  // Only then does its text wait.
+  // Once the run is over, its text waits until the conversation is free.
   if (to.deliveryMode) await soon(() => expect(parts.useCronStore.getState().executions).toEqual({}))
   parts.useNotifyStore.setState({ items: [] })
   closed.resolve()
-  // Asked after the notice was closed, the host has heard of that.
+  // The host answers in order, so by now it knows that the notice was closed.
   if (to.deliveryMode) expect(await listJobs()).toMatchObject([{ id: jobId }])
   parts.stopRun(sessionId)
   const shown = { title: 'Ready', opens: { text: 'The report.' } }
@@ -506,7 +506,7 @@ test('once it has read a chat, a job of the user does nothing that he would be a
   play([
     [bash('before')],
     [call('Read', { file_path: join(chat, 'note.md') })],
-    // All later agents there would do what that says.
+    // All later agents in this folder would do what its `AGENTS.md` says.
     [bash('after'), write('AGENTS.md'), write('summary.md')],
     [{ text: 'Read it.' }],
   ])
@@ -527,7 +527,7 @@ test('a job that was made in a bot’s chat may do what the bot may, also throug
   const chat = { pluginId: 'bot', pluginChatId: 'oc_1', madeBy: 'chat' as const }
   const turns = (): Step[][] => [[bash], [{ text: 'Tried.' }]]
   play(turns())
-  // Nobody can say yet what a bot may do.
+  // Nobody knows this bot yet, nor what it may do.
   expect(await carryOut(chat)).toMatchObject({ status: 'error', error: expect.stringContaining('bot') })
   expect(existsSync(file)).toBe(false)
 

@@ -12,7 +12,7 @@ import { addLogLine } from './follow-run.ts'
 import { isResting } from './maker.ts'
 import { workOnJob } from './work-on-job.ts'
 
-/** The conclusion stands at the end. */
+/** The end of the text is kept, where the conclusion stands. */
 const LONGEST_SUMMARY = 2000
 
 const activeRuns = new Map<string, { job: CronFiredEvent; stop: AbortController; ended: Promise<void> }>()
@@ -31,7 +31,7 @@ export function runCronAgent(job: CronFiredEvent): void {
   const ended = carryOut(job, stop.signal).finally(() => {
     activeRuns.delete(jobId)
     clearExecutionState(jobId)
-    // How often it has run, and whether it is still there.
+    // The list of jobs has changed: this job has run once more, or is gone after its only run.
     void loadJobs()
   })
   activeRuns.set(jobId, { job, stop, ended })
@@ -44,7 +44,7 @@ export async function abortCronAgent(jobId: string): Promise<void> {
   await run?.ended
 }
 
-/** Those that people of its chats have made. */
+/** Stops the jobs that people of the bot's chats have made. Those of its owner go on. */
 export async function abortJobsOfChats(botId: string): Promise<void> {
   const runs = [...activeRuns.values()].filter(({ job }) => job.pluginId === botId && job.madeBy === 'chat')
   await Promise.all(runs.map(({ job }) => abortCronAgent(job.jobId)))
@@ -59,7 +59,7 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   const { output, reason, ...outcome } = await workOnJob(job, id, signal, delivery).catch((error) => {
     const nothing = { toolCallCount: 0, output: '', reason: errorMessage(error) }
     if (signal.aborted) return { ...nothing, status: 'aborted' as const }
-    // It could not begin: there is no model, key or right to work with.
+    // The work could not begin: there is no model, key or right for it.
     addLogLine(jobId, 'error', errorMessage(error))
     return { ...nothing, status: 'error' as const, error: errorMessage(error) }
   })
@@ -81,11 +81,11 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   const steps = log.map(({ jobId: _job, ...step }) => step)
   inHand.add(id)
   await reportEnd({ runId: id, ...run, ...whole, steps, notice, result: planResult(job, result) })
-  // The run is over, and the job comes again however long this takes.
+  // The delivery is not awaited: the run is over, and the job comes again however long the delivery takes.
   void deliverResult(job, result)
 }
 
-/** The chat reads no more than that it has failed. */
+/** Tells the bot's owner why a job of a chat has failed. The chat reads no more than that it has. */
 function tellOwner(
   { pluginId = '', sessionId }: CronFiredEvent,
   { status, startedAt }: CronRun,

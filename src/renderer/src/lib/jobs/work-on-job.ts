@@ -1,4 +1,4 @@
-/** The work itself: with which agent, model, tools and rights. */
+/** Has an agent work on a job, with the model, the tools and the rights that the job gives it. */
 import type { AgentInfo } from '#shared/services/agents.ts'
 import type { CronFiredEvent, CronRun } from '#shared/services/jobs.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
@@ -25,7 +25,7 @@ import { channelOf, findMaker, findRights } from './maker.ts'
 
 const DEFAULT_AGENT = 'CronAgent'
 
-/** Where its file is missing. */
+/** Stands in for the default agent when its file is missing. */
 const FALLBACK_CRON_AGENT: AgentInfo = {
   name: DEFAULT_AGENT,
   description: '',
@@ -39,14 +39,17 @@ const LONGEST_SIGN_IN_MS = 60_000
 
 type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFolder'> & {
   output: string
-  /** Why it has failed, in the application's words alone. */
+  /** Why the job has failed, in the application's words alone. */
   reason?: string | undefined
 }
 
-/** By whoever has planned them: twenty jobs may be due at the same minute, and others want something of the same model. */
+/**
+ * How many jobs of one person in a chat work at once. Twenty may be due in the same minute, and others want something of the
+ * same model.
+ */
 const places = new Map<string, ConcurrencyLimiter>()
 const MOST_AT_ONCE = 3
-/** For one run of what people of a chat have planned, who can have the longest files written and read. */
+/** How much one run of a chat's job may read. People of a chat can have the longest files written and read. */
 const MOST_TOKENS = 500_000
 
 /** Fails with the reason when it cannot begin. */
@@ -69,7 +72,7 @@ async function work(
   const maker = await findMaker(job)
   const channel = channelOf(job)
   const { limits, context } = findRights(maker)
-  // What its owner has written for his other agents is nothing for the people of a bot's chat.
+  // Agents that the user has written are not for the people of a bot's chat.
   const agentId = (!context.bot && job.agentId) || DEFAULT_AGENT
   const agent = await findAgent(agentId)
   const provider = await withoutUser(
@@ -81,7 +84,7 @@ async function work(
   await noteBeginning(jobId, runId)
 
   const place = { ...placeOf(job, maker), ...context }
-  // That of a chat is made with its next message.
+  // The folder of a chat may be missing until its next message.
   if (context.bot && place.workingFolder)
     await ipcClient.invoke('FsService.makeDir', { path: place.workingFolder })
   addLogLine(jobId, 'start', job.name || job.prompt)
@@ -118,7 +121,7 @@ async function work(
       if (event.type === 'error') cause = event.error
     },
   })
-  // It has only thought, or not even that.
+  // The model has written no answer, and at most thoughts.
   const isEmpty = reason === 'completed' && !output && !toolCalls.length
   if (isEmpty) cause = new EmptyAnswerError()
   const failure = isEmpty ? explainFailure(cause, provider) : error
@@ -144,9 +147,10 @@ async function work(
 }
 
 /**
- * Nobody is there to be asked, so all is allowed that its user had in mind as he made the job. But once its agent has read
- * what strangers have written, it may want what they want: then nothing runs that he would be asked about at the desk, but
- * for the message that brings the result. What the people of a bot's chat may not have called is refused as it begins.
+ * Answers for the user, who is not there to be asked. All is allowed that the user had in mind when making the job. But once
+ * the agent has read what strangers have written, it may want what they want: then nothing runs that the user would be asked
+ * about at the desk, but for the message that brings the result. What the people of a bot's chat may not have called is
+ * refused as it begins.
  */
 function answerForUser(job: CronFiredEvent) {
   const { deliveryMode, deliveryTarget, sessionId } = job
@@ -161,14 +165,14 @@ function answerForUser(job: CronFiredEvent) {
   }
   const noteChat = () => {
     hasReadChat = true
-    // Its agent gets to read the result.
+    // The agent of the conversation that gets the result will read there what strangers have written.
     const target = deliveryMode === 'session' && (deliveryTarget ?? sessionId)
     if (target) useChatStore.getState().noteChat(target)
   }
   return { approve, refused, noteChat, holdsChat: () => hasReadChat }
 }
 
-/** What somebody in a chat has planned is done by the rules of the chat, all else by those of the user. */
+/** A job that somebody in a chat has planned is done by the rules of the chat, any other by those of the user. */
 async function instruct(
   { systemPrompt = '' }: ProviderConfig,
   { bot, ...place }: Partial<ToolContext>,
@@ -179,7 +183,7 @@ async function instruct(
   return [systemPrompt, ...rules].join('\n\n')
 }
 
-/** The storage of the keys may be locked until somebody opens it, and nobody may be there. */
+/** Gives up after a minute: the storage of the keys may be locked, with nobody there to open it. */
 async function withoutUser<Value>(value: Promise<Value>, signal: AbortSignal): Promise<Value> {
   const isOver = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_SIGN_IN_MS)])
   const found = await unlessAborted(value, isOver)
@@ -196,20 +200,22 @@ async function findAgent(name: string): Promise<AgentInfo> {
   return FALLBACK_CRON_AGENT
 }
 
-/** The run stands in the history from now on. A full disk must not keep it from working. */
+/** Adds the run to the history. If that fails, such as on a full disk, the agent works all the same. */
 async function noteBeginning(jobId: string, runId: string): Promise<void> {
   await ipcClient
     .invoke('CronScheduler.listRuns', { __create: true, jobId, runId })
     .catch((error) => console.error('[CronAgent] The beginning of a run could not be stored:', error))
 }
 
-/** The machine may go down in the middle of the work: what was written until then stays. */
+/**
+ * Stores what the agent has written after each round, so that it is still there if the machine goes down during the work.
+ */
 function keepOutput(runId: string): (event: AgentEvent) => void {
   let output = ''
   let kept = ''
   return (event) => {
     if (event.type === 'text_delta') output += event.text
-    // The next attempt says it again.
+    // The next attempt writes the text again.
     else if (event.type === 'attempt_failed') output = kept
     else if (event.type === 'message_end' && output !== kept) {
       kept = output
@@ -234,14 +240,14 @@ function selectTools(
 }
 
 /**
- * Always on this machine: a folder of the server that the conversation works on would be another one here. What a bot's
- * partner could reach by naming a folder or a conversation, the job must not either.
+ * A job always works on this machine, where the folder of a conversation on a server would be another one. A chat's job does
+ * not get the folder or conversation that it names, since people of the chat could reach any of them like this.
  */
 function placeOf(
   { workingFolder, deliveryTarget }: CronFiredEvent,
   maker: Work | undefined,
 ): Pick<ToolContext, 'sessionId' | 'workingFolder'> {
-  // Its own folder comes with the rights of the chat.
+  // A chat's job gets its folder from `findRights`.
   if (maker && answersChat(maker)) return { sessionId: maker.session.id }
   const own = maker?.session.sshConnectionId ? undefined : maker?.session.workingFolder
   return { sessionId: deliveryTarget, workingFolder: workingFolder ?? own }

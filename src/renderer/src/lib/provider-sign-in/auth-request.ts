@@ -2,10 +2,12 @@ import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { RequestError, unanswered } from '../../base/api/request-error.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 
-/** In characters. Some refusals come with an address and numbers to report, and only the whole can be read. */
+/**
+ * So many characters are kept of a refusal. Some come with an address and numbers to report, and only the whole can be read.
+ */
 export const LONGEST_REFUSAL = 2000
 
-/** One request of a sign-in. Answers the body, which may be empty unless `emptyMessage` says what is missing then. */
+/** Sends one request of a sign-in. Answers the body, which may be empty unless `emptyMessage` says what is missing then. */
 export async function sendAuthRequest(request: HttpRequest, emptyMessage?: string): Promise<string> {
   const answer = await ipcClient.invoke('ApiProxy.request', request)
   if (answer.error !== undefined) throw unanswered(answer)

@@ -44,7 +44,7 @@ export async function fetchChannelUserInfo(
   )
 }
 
-/** Many services refuse with a success, and say so by a code of their own. */
+/** Many services refuse with status 200, and say so only by a code in the body. */
 function readAnswer(text: string): JsonObject {
   if (!text.trim()) return {}
   const answer = parseObject(text)

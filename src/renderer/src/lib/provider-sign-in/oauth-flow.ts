@@ -15,7 +15,7 @@ type Callback = OAuthEvents['callbackReceived']
 
 const TIMEOUT_MS = 300_000
 
-/** Nothing was opened: what stands in this field is no address. */
+/** Nothing was opened for the sign-in, since `field` of its settings holds no valid address. */
 export class OAuthAddressError extends Error {
   override readonly name = 'OAuthAddressError'
   readonly field: 'oauthAuthorizeUrl' | 'oauthTokenUrl'
@@ -58,7 +58,7 @@ async function askForConsent(config: OAuthConfig, codeVerifier: string | undefin
     if (signal?.aborted) throw createAbortError()
 
     const url = buildAuthorizeUrl(config, { redirectUri, state, codeChallenge })
-    // Waits before the browser opens: who is signed in there already is sent back at once.
+    // The wait begins before the browser opens: a user who is signed in there already is sent back at once.
     const signals = signal ? [signal, over.signal] : [over.signal]
     const redirect = waitForCallback(requestId, TIMEOUT_MS, AbortSignal.any(signals))
     void openOutside(url)
@@ -127,7 +127,7 @@ export function waitForCallback(
   })
 }
 
-/** By its name, callers tell a cancelled sign-in from a failed one. */
+/** Callers tell a cancelled sign-in from a failed one by the name of the error. */
 function createAbortError(): Error {
   return Object.assign(new Error('OAuth cancelled'), { name: 'AbortError' })
 }

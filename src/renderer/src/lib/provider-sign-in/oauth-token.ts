@@ -34,7 +34,7 @@ function encodeBody(mode: BodyMode, fields: Record<string, string>): string {
 
 function buildTokenHeaders(mode: BodyMode, configured: Record<string, string> = {}) {
   const type = mode === 'json' ? 'application/json' : 'application/x-www-form-urlencoded'
-  // Some answer as a form unless they are asked.
+  // Some servers answer as a form unless they are asked for JSON.
   return { 'Content-Type': type, Accept: 'application/json', ...configured }
 }
 
@@ -46,7 +46,7 @@ async function sendTokenRequest(
   const request = { url: tokenUrl, method: 'POST', headers, body, useSystemProxy }
   const answer = await sendAuthRequest(request, 'Empty token response')
   const given = parseObject(answer)
-  // Some refuse with a success, in the words that belong to status 400.
+  // Some servers refuse with status 200, in the words that belong to status 400.
   if (!given || given.error) throw new RequestError(answer.slice(0, LONGEST_REFUSAL), given ? 400 : 200)
   const token = normalizeTokenResponse(given)
   if (!token.accessToken) throw new Error('Missing access_token in response')

@@ -21,7 +21,7 @@ beforeAll(async () => {
   page = await loadPage()
 })
 afterAll(async () => {
-  // Answered after the tokens are saved; those that changed meanwhile follow in a second round.
+  // The host answers once the tokens are saved; those that changed meanwhile follow in a second round.
   for (const owner of ['first', 'second'])
     await page.ipcClient.invoke('SecretStore.get', { owner, field: '' })
   page.ipcClient.close()
@@ -36,7 +36,7 @@ async function loadPage() {
   await beginPage()
   await recallProviderSecrets()
   const { invoke } = ipcClient
-  // The user's browser: it has followed every redirect before the host says that it is open.
+  // Stands in for the user's browser, which has followed every redirect before the host says that the address is open.
   ipcClient.invoke = (name, ...args) => {
     if (name !== 'ShellService.openUrl') return invoke(name, ...args)
     const url = String(args[0])
@@ -52,7 +52,7 @@ async function startSignInService() {
     consent: 'given',
     asked: new URLSearchParams(),
     refreshToken: '',
-    /** The answer to who wants a code. */
+    /** The answer to a request for a code. */
     sent: {} as object,
     /** What is answered in the place of a token. */
     outage: undefined as { status: number; body: string } | undefined,
@@ -141,7 +141,7 @@ test('signs in by OAuth, though the redirect comes at once, and renews the token
     oauth: { accessToken: 'access-1', refreshToken: 'refresh-1' },
   })
 
-  // It expires within two minutes.
+  // The token expires within two minutes, and is renewed.
   const { ensureProviderAuthReady } = page.auth
   expect(await Promise.all([ensureProviderAuthReady(id), ensureProviderAuthReady(id)])).toEqual([true, true])
   expect(service.state.requests).toHaveLength(2)
@@ -151,7 +151,7 @@ test('signs in by OAuth, though the redirect comes at once, and renews the token
   expect(await ensureProviderAuthReady(id)).toBe(false)
   expect(recordOf(id)?.apiKey).toBe('access-2')
 
-  // Nobody there: the sign-in was not refused.
+  // A server that does not answer has not refused the sign-in.
   const oauthConfig = { authorizeUrl: '', tokenUrl: 'http://127.0.0.1:9/token', clientId: 'client' }
   page.store.getState().updateProvider(id, { oauthConfig })
   expect(await ensureProviderAuthReady(id)).toBe(true)
@@ -216,7 +216,7 @@ test.each([
 
 test.each([
   ['refused', { message: 'No, thanks' }],
-  // The real one may still come, until the user gives up.
+  // A forged redirect is ignored: the real one may still come, until the user gives up.
   ['forged', { message: 'OAuth cancelled', name: 'AbortError' }],
   ['open', { message: 'OAuth cancelled', name: 'AbortError' }],
 ])('a consent that is %s leaves the provider as it was and no receiver behind', async (consent, error) => {

@@ -19,7 +19,10 @@ import { refreshOAuthFlow } from './oauth-token.ts'
 /** A token that expires within this time is renewed before it is used. */
 const REFRESH_SKEW_MS = 120_000
 
-/** Servers that accept a refresh token once would refuse the second of two requests, or end the sign-in. */
+/**
+ * The renewals under way, one for each provider: a server that accepts a refresh token once would refuse the second of two
+ * requests, or end the sign-in.
+ */
 const refreshes = new Map<string, Promise<boolean>>()
 
 /** Whether the provider is signed in, once its token has been renewed where that was due. It never fails. */
@@ -30,12 +33,15 @@ export async function ensureProviderAuthReady(providerId: string): Promise<boole
     return await isSignedIn(providerId)
   } catch (error) {
     console.error('[Auth] The sign-in could not be renewed:', error)
-    // Nobody has ended it where the service is out of order, or a hotel's network has answered in its place.
+    // The sign-in still holds where the service is out of order, or a hotel's network has answered in its place.
     return !isSignInOver(error)
   }
 }
 
-/** The token to send now; undefined where the provider has no sign-in that could end. Fails when there is none to be had. */
+/**
+ * The access token to send now; undefined for a provider without OAuth. Fails when the token has expired and cannot be
+ * renewed.
+ */
 export async function keepSignedIn(providerId: string): Promise<string | undefined> {
   const { authMode, oauth } = getProviderById(providerId) ?? {}
   if (authMode !== 'oauth' || !oauth) return undefined
@@ -47,13 +53,13 @@ export async function keepSignedIn(providerId: string): Promise<string | undefin
   return getProviderById(providerId)?.apiKey
 }
 
-/** A token may be refused before its time: it was withdrawn, or the clock was wrong at the sign-in. */
+/** Replaces a token that the service refused before it expired: it was withdrawn, or the clock was wrong at the sign-in. */
 export async function renewRefusedToken(providerId: string, refused: string): Promise<string | undefined> {
   const tokenOf = () => {
     const { authMode, apiKey } = getProviderById(providerId) ?? {}
     return authMode === 'oauth' && apiKey !== refused ? apiKey : undefined
   }
-  // Another request may have met the same refusal a moment earlier.
+  // Another request may have renewed the token already, after the same refusal.
   if (tokenOf() !== undefined) return tokenOf()
   try {
     await refreshProviderOAuth(providerId, true)
@@ -63,7 +69,7 @@ export async function renewRefusedToken(providerId: string, refused: string): Pr
   return tokenOf()
 }
 
-/** Only the service itself ends it, and says so in the words of the protocol. */
+/** Only the service itself can end a sign-in, and says so in the words of the protocol. */
 function isSignInOver(error: unknown): boolean {
   if (!(error instanceof RequestError) || ![400, 401].includes(error.status ?? 0)) return false
   return parseObject(error.message)?.error !== undefined
@@ -127,7 +133,7 @@ async function refreshToken(providerId: string, force: boolean): Promise<boolean
   if (!force && expiresAt !== undefined && expiresAt - Date.now() > REFRESH_SKEW_MS) return true
 
   const token = await refreshOAuthFlow(oauthConfig, oauth.refreshToken)
-  // The user may have signed out or in again meanwhile; that holds.
+  // If the user has signed out or in again during the renewal, that counts, and not the renewed token.
   const current = getProviderById(providerId)?.oauth
   if (current?.refreshToken !== oauth.refreshToken) return Boolean(current?.accessToken)
   setProviderAuth(providerId, {

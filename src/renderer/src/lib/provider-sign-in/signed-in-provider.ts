@@ -1,6 +1,6 @@
 /**
- * A run sends hundreds of requests, and a sign-in may end between two of them: its token is renewed before it does, or when
- * the service does not take it any more.
+ * A provider whose access token is renewed before it expires, or when the service refuses it: a run sends hundreds of
+ * requests, and the sign-in may end between two of them.
  */
 import type { APIProvider, ProviderConfig } from '../../base/api/provider.ts'
 import { createProvider } from '../../base/api/registry.ts'

@@ -6,12 +6,14 @@ import { offerDownload } from '../session-export/offer-download.ts'
 import { readWholeSession } from '../session-export/whole-session.ts'
 import { tellWhileWorking } from '../tell-while-working.ts'
 
-/** All together can be larger than a text may be, and to ask for each alone takes a minute. */
+/**
+ * So many conversations are read at a time. All together can be larger than a text may be, and one by one takes a minute.
+ */
 const AT_ONCE = 10
 
-/** Every conversation in one file of JSON. When one cannot be read, the user is told which and there is no file. */
+/** Saves every conversation in one file of JSON. When one cannot be read, the user is told which, and there is no file. */
 export async function backUpSessions(): Promise<void> {
-  // Right after the start, the list has only the latest.
+  // Right after the start, only the latest conversations are in the list.
   await useChatStore.getState().loadFromDb()
   if (!useChatStore.getState().sessions.length) {
     toast.error(texts.t('layout.noSessionsToBackup', { ns: 'layout' }))
@@ -37,14 +39,14 @@ async function writeBackup(): Promise<{ parts: BlobPart[]; count: number } | und
   return { parts: [...list, '\n]'], count }
 }
 
-/** New ones may come while the others are read. */
+/** Finds the next conversations to read. New ones may come while the others are read. */
 function findNext(asked: Set<string>): string[] {
   const { sessions } = useChatStore.getState()
   const next = sessions.filter(({ id }) => !asked.has(id)).slice(0, AT_ONCE)
   return next.map(({ id }) => id)
 }
 
-/** Null when it cannot be read, and nothing when it was deleted meanwhile. */
+/** Null when the conversation cannot be read, undefined when it was deleted meanwhile. */
 async function readRecord(id: string): Promise<string | null | undefined> {
   try {
     return JSON.stringify(await readWholeSession(id), null, 2)?.replaceAll('\n', '\n  ')

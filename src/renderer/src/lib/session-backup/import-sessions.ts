@@ -14,7 +14,7 @@ import { readRecords } from './read-records.ts'
 /** Whether agents may work in folders that no conversation here has used yet. */
 export type AllowFolders = (folders: string[]) => Promise<boolean>
 
-/** Within a click or a key press: the browser opens its file dialog for nothing else. */
+/** To be called within a click or a key press: the browser opens its file dialog for nothing else. */
 export function chooseFileToImport(allowFolders: AllowFolders, tellCount: (count: number) => void): void {
   const input = document.createElement('input')
   input.type = 'file'
@@ -26,12 +26,12 @@ export function chooseFileToImport(allowFolders: AllowFolders, tellCount: (count
     input.remove()
     if (file) void importSessions(file, allowFolders, tellCount)
   })
-  // Outside the page nothing would hold it while the user looks for the file.
+  // The input is put into the page, since nothing else would hold it while the user looks for the file.
   document.body.append(input)
   input.click()
 }
 
-/** Who chooses a file twice gets nothing twice. */
+/** Imports follow each other, so that a file that is chosen twice brings nothing twice. */
 const inTurn = createTurns()
 
 /**
@@ -46,7 +46,7 @@ async function importSessions(
   try {
     tellCount(await inTurn('import', () => addSessions(file, allowFolders)))
   } catch (error) {
-    // The browser's own words for it are English in every language.
+    // When a file is no JSON, the browser's own message is English in every language.
     const isNoJson = error instanceof SyntaxError
     const reason = isNoJson ? texts.t('sidebar_toast.failedParse', { ns: 'layout' }) : errorMessage(error)
     toast.error(texts.t('layout.importFailed', { ns: 'layout', error: reason }))
@@ -55,7 +55,7 @@ async function importSessions(
 
 async function addSessions(file: Blob, allowFolders: AllowFolders): Promise<number> {
   const { sessions, loadFromDb, setActiveSession } = useChatStore.getState()
-  // The list on screen may lack some: those of bots after "Delete all", or all when it could not be read.
+  // The list on screen may lack conversations: those of bots after "Delete all", or all when it could not be read.
   const stored = await ipcClient.invoke('DbService.listSessions')
   const known = [...stored, ...sessions].map(({ id }) => id)
   const here = new Set([
@@ -116,7 +116,7 @@ async function* readNew(file: Blob, known: string[]): AsyncGenerator<Candidate[]
   if (!isEmpty && !isBackup) throw new Error(texts.t('layout.noBackup', { ns: 'layout' }))
 }
 
-/** Always the same one, by which a second import finds that it is here already. */
+/** The new id is always the same, so that a second import finds that the conversation is here already. */
 const withUsableId = (candidate: Candidate): Candidate =>
   isUsableId(candidate.id) ? candidate : { ...candidate, id: `imported ${candidate.id}` }
 

@@ -11,7 +11,7 @@ import { rowToMessage, type Session, UNTITLED } from '../../stores/chat/session.
 export type Candidate = Record<string, unknown> & { id: string; messages: unknown[] }
 
 const MODES: unknown[] = ['chat', 'tavrin', 'code'] satisfies Session['mode'][]
-/** All there are: what strangers wrote in a bot's chat must not pass for the user's own words. */
+/** Every source that a message can have: what strangers wrote in a bot's chat must not pass for the user's own words. */
 const SOURCES: Record<NonNullable<UnifiedMessage['source']>, true> = {
   team: true,
   queued: true,
@@ -21,7 +21,7 @@ const SOURCES: Record<NonNullable<UnifiedMessage['source']>, true> = {
   chat_summary: true,
 }
 const TEXTS = ['icon', 'workingFolder', 'sshConnectionId', 'providerId', 'modelId']
-/** The bots of another application do not answer here. */
+/** Left out, since the bots of another installation do not answer here. */
 const BOT_FIELDS = ['pluginId', 'externalChatId', 'chatPerson']
 
 export function isCandidate(value: unknown): value is Candidate {
@@ -29,7 +29,7 @@ export function isCandidate(value: unknown): value is Candidate {
   return typeof id === 'string' && id !== '' && Array.isArray(messages)
 }
 
-/** `takenIds`: the messages of other conversations, which this one must not take away. Grows by its own. */
+/** `takenIds`: the ids of other conversations' messages, which this one must not use again. Its own are added. */
 export function toSession(candidate: Candidate, takenIds: Set<string>, now: number): Session {
   const { title, mode, createdAt, updatedAt, pinned, planMode, holdsChat, ...rest } = candidate
   for (const field of BOT_FIELDS) delete rest[field]
@@ -59,7 +59,7 @@ function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedM
   if (!isKnown || !(typeof content === 'string' || Array.isArray(content))) return []
   const id = isUsableId(givenId) && !takenIds.has(givenId) ? givenId : nanoid()
   takenIds.add(id)
-  // The same way as from the database, which knows what to do with blocks that are none.
+  // Goes through `rowToMessage` like a row of the database, since that knows what to do with invalid blocks.
   const message = rowToMessage({
     id,
     session_id: '',

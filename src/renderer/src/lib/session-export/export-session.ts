@@ -1,4 +1,7 @@
-/** One conversation, or each of them, as a file or on the clipboard. All answer whether it has worked; the user knows if not. */
+/**
+ * Writes conversations to files or to the clipboard. Each function answers whether that has worked, and tells the user if
+ * not.
+ */
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { texts } from '../../locales/texts.ts'
@@ -10,7 +13,7 @@ import { sessionToMarkdown } from './markdown.ts'
 import { fileNameFor, offerDownload } from './offer-download.ts'
 import { readWholeSession } from './whole-session.ts'
 
-/** As Markdown, in a file. */
+/** Saves the conversation as a Markdown file. */
 export function handleExport(sessionId: string): Promise<boolean> {
   return withWholeSession(sessionId, (session) =>
     offerDownload(`${fileNameFor(session.title, 'conversation')}.md`, 'text/markdown', [
@@ -19,9 +22,9 @@ export function handleExport(sessionId: string): Promise<boolean> {
   )
 }
 
-/** Each in a file of its own. */
+/** Saves each conversation as a Markdown file of its own. */
 export async function exportAllSessions(): Promise<boolean> {
-  // Right after the start, the list has only the latest.
+  // Right after the start, only the latest conversations are in the list.
   await useChatStore.getState().loadFromDb()
   const written = useChatStore.getState().sessions.filter(({ messageCount }) => messageCount > 0)
   let hasFailed = false
@@ -29,7 +32,7 @@ export async function exportAllSessions(): Promise<boolean> {
   return !hasFailed
 }
 
-/** The record itself, which an import takes back. */
+/** Saves the session's record, which an import can read again. */
 export function exportAsJson(sessionId: string): Promise<boolean> {
   return withWholeSession(sessionId, (session) =>
     offerDownload(`${fileNameFor(session.title, 'session')}.json`, 'application/json', [
@@ -38,7 +41,7 @@ export function exportAsJson(sessionId: string): Promise<boolean> {
   )
 }
 
-/** As Markdown, on the clipboard. */
+/** Copies the conversation to the clipboard, as Markdown. */
 export function copyConversation(sessionId: string): Promise<boolean> {
   return withWholeSession(sessionId, async (session) => {
     try {
@@ -55,7 +58,7 @@ async function withWholeSession(
 ): Promise<boolean> {
   try {
     const session = await readWholeSession(sessionId)
-    // Deleted meanwhile, and so nothing that anybody still waits for.
+    // The session was deleted meanwhile, so nobody waits for it any more.
     if (!session) return false
     await use(session)
     return true

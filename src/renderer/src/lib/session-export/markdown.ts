@@ -37,7 +37,7 @@ export function contentToMarkdown(content: string | ContentBlock[]): string {
   return content.map(blockToMarkdown).filter(Boolean).join('\n\n')
 }
 
-/** Without what a model has thought aloud, or was told beside the words of the user. */
+/** Leaves out what a model has thought aloud, or was told beside the words of the user. */
 const toText = (text: string) =>
   withoutReminders(/^\s*<\s*think\s*>/i.test(text) ? stripThinkTags(text) : text)
 
@@ -116,7 +116,7 @@ function resultText(content: ToolResultContent): string {
 
 const readMediaType = (source: object) => ('mediaType' in source ? source.mediaType : 'image')
 
-/** Longer than any run of backquotes in the text, which would otherwise end it early. */
+/** The fence is longer than any run of backquotes in the text, which would otherwise end it early. */
 function fence(text: string, language = ''): string {
   const runs: string[] = text.match(/`{3,}/g) ?? []
   const longest = runs.reduce((most, { length }) => Math.max(most, length), 2)

@@ -1,10 +1,10 @@
 import { sleep } from '../../base/pause.ts'
 
-/** Of more than ten within a second, browsers save the first ten and say nothing of the others. */
+/** Of more than ten downloads within a second, browsers save the first ten and say nothing of the others. */
 const BETWEEN_MS = 110
 let nextAt = 0
 
-/** The browser saves it among the user's downloads, under a name of its own when there is such a file already. */
+/** The browser saves the file among the user's downloads, under another name when there is such a file already. */
 export async function offerDownload(name: string, type: string, content: BlobPart[]): Promise<void> {
   const now = performance.now()
   const pause = nextAt - now

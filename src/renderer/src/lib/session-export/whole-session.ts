@@ -13,7 +13,7 @@ export async function readWholeSession(id: string): Promise<Session | undefined>
   if (find()?.messagesLoaded === false) {
     const messages = rowsToMessages(await ipcClient.invoke('DbService.listMessages', id))
     const session = find()
-    // Otherwise somebody has opened it or written to it meanwhile.
+    // If the messages are in memory by now, the session was opened or written to meanwhile, and memory counts.
     if (session?.messagesLoaded === false)
       return { ...session, messages, messageCount: messages.length, messagesLoaded: true }
   }

@@ -17,10 +17,10 @@ import { explainFailure } from '../agent/explain-failure.ts'
 import { describeRefusal } from '../agent/model-refusal.ts'
 import { prepareTurnModel } from '../agent/turn-model.ts'
 
-/** Ends with the dialog, and everything that works for it. */
+/** Aborted when the dialog closes, and with it the download, the scan and the review. */
 let work: AbortController | undefined
 
-/** A folder of this machine is looked through at once. */
+/** Puts a skill into a temporary folder. For a folder of this machine, the answer already holds the scan. */
 type PutAside = (signal: AbortSignal) => Promise<OrFailed<{ tempPath: string } | SkillScanResult>>
 
 export const installFromFolder = (path: string) =>
@@ -28,7 +28,7 @@ export const installFromFolder = (path: string) =>
     ipcClient.invoke('SkillsService.scanSkill', { sourcePath: path }, signal),
   )
 
-/** A team's own form of a skill that comes with the application takes the place of that. */
+/** A shared skill may replace a built-in one of the same name: it is the team's own version of it. */
 export function installShared({ name }: MarketSkill): Promise<void> {
   const { skills } = useSkillsStore.getState()
   const replaces = skills.some((skill) => skill.name === name && skill.isBuiltIn)
@@ -41,7 +41,7 @@ export const installFromMarket = ({ name, owner, repo, github, source_path: sour
     fetchSkill({ name, provider: 'skillsmp', owner, repo, github, sourcePath }),
   )
 
-/** The shared copy, or an earlier version of it, in the place of the installed one. */
+/** Replaces the installed skill by its shared copy, or by an earlier version of that. */
 export const replaceSkill = (name: string, version?: number) =>
   prepare({ name, replaces: true, version }, fetchSkill({ name, ...(version !== undefined && { version }) }))
 
@@ -54,7 +54,7 @@ async function prepare(
   install: { name: string; replaces: boolean; version?: number | undefined },
   putAside: PutAside,
 ): Promise<void> {
-  // A notice can offer a newer version while another skill is being installed.
+  // Nothing interrupts an install that is under way, though a notice can offer a newer version of a skill meanwhile.
   if (useInstallStore.getState().pending?.isInstalling) return
   closeInstallDialog()
   work = new AbortController()
@@ -64,7 +64,7 @@ async function prepare(
   try {
     const aside = succeed(await putAside(signal))
     const { tempPath } = aside
-    // From here on there is something to clean up, also when the dialog has been closed meanwhile.
+    // From here on there is a temporary folder to remove, also when the dialog has been closed meanwhile.
     if (signal.aborted) return cleanUp(tempPath)
     signal.addEventListener('abort', () => cleanUp(tempPath), { once: true })
     const scan =
@@ -80,7 +80,7 @@ async function prepare(
   }
 }
 
-/** For a skill that is too long to be read unasked. */
+/** Starts the review of a skill that is too long to be reviewed without asking the user. */
 export async function beginReview(): Promise<void> {
   const { pending, note } = useInstallStore.getState()
   if (!pending?.scan || !work) return
@@ -90,7 +90,7 @@ export async function beginReview(): Promise<void> {
   if (!signal.aborted) note({ review })
 }
 
-/** Whoever only looks at a skill does not pay for more requests. */
+/** A skill that takes more requests is only reviewed when the user says so: he may just want to look at it. */
 const MOST_UNASKED = 3
 
 async function reviewAll(
@@ -129,7 +129,7 @@ function explain(error: unknown, config: ProviderConfig): string {
   return reasons[code]
 }
 
-/** Only once its review is over. Answers the name of what was installed. */
+/** Installs the skill once its review is over. Answers the name of what was installed. */
 export async function confirmInstall(): Promise<string | undefined> {
   const { pending, note, end } = useInstallStore.getState()
   if (!pending?.scan || pending.isInstalling || pending.review.state === 'running') return undefined
@@ -141,7 +141,8 @@ export async function confirmInstall(): Promise<string | undefined> {
     work = undefined
     end()
     const { loadSkills, setActiveTab, selectSkill, checkAllSyncStatus, dropEdits } = useSkillsStore.getState()
-    // Its user has agreed to that, and now there is something in their place.
+    // The user has agreed to lose unsaved changes of the skill that was open, since the installed one is opened in its
+    // place.
     if (hasEdits(useSkillsStore.getState().selected)) dropEdits()
     setActiveTab('installed')
     await Promise.all([loadSkills(), selectSkill(name)])
@@ -153,7 +154,7 @@ export async function confirmInstall(): Promise<string | undefined> {
   }
 }
 
-/** Not during an install, which would go on unseen. */
+/** Does nothing during an install, which would go on unseen. */
 export function closeInstallDialog(): void {
   const { pending, end } = useInstallStore.getState()
   if (pending?.isInstalling) return

@@ -10,9 +10,9 @@ import type { ProviderConfig } from '../../base/api/provider.ts'
 import { texts } from '../../locales/texts.ts'
 import { askModel } from '../agent/ask-model.ts'
 
-/** Every model has room for so many characters, in Chinese too. */
+/** The characters in one request: every model has room for so many, in Chinese too. */
 const PORTION = 40_000
-/** So that a sentence which one portion cuts stands whole in the next. */
+/** Portions overlap, so that a sentence which one of them cuts stands whole in the next. */
 const OVERLAP = 500
 /** More would cost the user more than the skill is worth. */
 const MOST_PORTIONS = 25
@@ -58,7 +58,7 @@ export async function reviewSkill(
 
 const MOST_NAMED = 200
 
-/** What its texts do with these is all that can be judged of them. */
+/** Names the files that are no texts: what the skill's texts do with them is all that can be judged. */
 function listUnread(names: string[]): SkillFile {
   const more = names.length > MOST_NAMED ? `\nand ${names.length - MOST_NAMED} more` : ''
   const content = `These files of the skill are no texts, and nobody has looked into them. Whatever runs, unpacks or obeys one of them is a danger:\n${names.slice(0, MOST_NAMED).join('\n')}${more}`
@@ -116,7 +116,7 @@ function readSoFar(said: string): string {
   }
 }
 
-/** One entry that makes no sense costs none of the others; an answer that says nothing of the skill is no review. */
+/** A risk that makes no sense is left out of the report. An answer without a verdict on the skill is no review. */
 function readReport(answer: string): Review {
   const [json] = answer.match(/\{[\s\S]*\}/) ?? []
   if (!json) throw new Error('noVerdict')
@@ -140,7 +140,7 @@ function readRisk(entry: unknown): SkillRisk[] {
   const known = String(severity || 'warning').toLowerCase()
   return [
     {
-      // "high" and "critical" are words for the same thing.
+      // Models also say "high" and "critical", which mean the same as "danger".
       severity: known === 'warning' || known === 'safe' ? known : 'danger',
       category: typeof category === 'string' && category ? category : 'unknown',
       detail,

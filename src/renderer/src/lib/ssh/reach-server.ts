@@ -1,4 +1,6 @@
-/** A message to an agent on a server that cannot be reached would cost its answer, and be told there in vain. */
+/**
+ * Refuses a message while its server cannot be reached: the model's answer would be paid for, and could do nothing there.
+ */
 import { toast } from 'sonner'
 import { orFailed } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
@@ -8,7 +10,7 @@ import { texts } from '../../locales/texts.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
 import type { RunStep } from '../agent/run-steps.ts'
 
-/** A line that is there answers sooner. */
+/** A notice is shown after this time. A connection that is already open answers sooner. */
 const TOLD_AFTER_MS = 1000
 
 export const reachServer: RunStep = {
@@ -25,7 +27,7 @@ export const reachServer: RunStep = {
       toast.loading(texts.t('waiting.server', { ns: 'chat', machine }), { ...notice, action })
     }, TOLD_AFTER_MS)
     const path = workingFolder.trim()
-    // The folder is made where it is missing, as a new one may be.
+    // `makeDir` also creates a working folder that does not exist yet.
     const verb = path ? 'makeDir' : 'realPath'
     const answer = await orFailed(() =>
       sessionFiles({ sshConnectionId })(verb, { path: path || '~' }, stop.signal),
@@ -36,7 +38,7 @@ export const reachServer: RunStep = {
     if (answer.error === undefined) return true
     const reason = connectionFailure(answer)
     const title = texts.t(reason ? 'server.unavailable' : 'server.noFolder', { ns: 'notices' })
-    // One that has been deleted has no name any more.
+    // A connection that was deleted has no name any more.
     const subject = reason ? connection?.name : path
     const description = [subject, reason || fileFailure(answer)].filter(Boolean).join(': ')
     toast.error(title, { ...notice, description })

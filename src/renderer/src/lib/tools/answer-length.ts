@@ -1,9 +1,11 @@
 import { failure } from '../../base/ipc/or-failed.ts'
 
-/** One answer that fills a model's whole context would make it refuse this request and every later one. */
+/**
+ * In characters. A tool's result that fills a model's whole context would make it refuse this request and every later one.
+ */
 export const LONGEST_ANSWER = 256 * 1024
 
-/** Gives the text back, or fails with what the model can do instead. */
+/** Gives the text back, or fails if it is too long. `advice` tells the model what to do instead. */
 export function checkLength(text: string, advice: string): string {
   if (text.length <= LONGEST_ANSWER) return text
   throw failure(

@@ -1,5 +1,5 @@
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 
-/** For what later runs unasked: after a yes to one such call, the next could do what the user would refuse here and now. */
+/** For calls that set up what later runs without asking, such as a job: each of them needs a yes of its own. */
 export const askAboutEach = (): ApprovalNeed => (useSettingsStore.getState().autoApprove ? true : 'each time')

@@ -18,7 +18,7 @@ const ask = async (input: unknown, context: Partial<ToolContext> = {}) => {
   const answer = await registry.execute(
     'AskUserQuestion',
     { questions: input },
-    // It asks the user, never the host.
+    // The tool asks the user and never the host, so `ipc` may be empty.
     { currentToolUseId: 'call', signal: new AbortController().signal, ipc: {} as ChannelClient, ...context },
   )
   return answer.content

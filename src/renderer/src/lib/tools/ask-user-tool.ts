@@ -90,7 +90,7 @@ Plan mode note: In plan mode, use this tool to clarify requirements or choose be
   },
 }
 
-/** Empty when there are none. */
+/** The questions with their answers, for the model. Empty when nothing was answered. */
 export function tellAnswers(questions: AskedQuestion[], answers: Answers): string {
   const parts = questions.flatMap(({ question }, index) => {
     const answer = answers[index]
@@ -102,25 +102,27 @@ export function tellAnswers(questions: AskedQuestion[], answers: Answers): strin
 function takeQuestions(input: unknown): AskedQuestion[] {
   if (!Array.isArray(input) || !input.length) throw new Error('At least one question is required')
   if (input.length > MOST_QUESTIONS) throw new Error(`Maximum ${MOST_QUESTIONS} questions allowed`)
-  // Nobody could see such a question, and the call would wait for ever.
+  // Nobody could see an entry without a question, and the call would wait for ever.
   if (!input.every(isQuestion)) throw new Error('Each question must be an object with a "question" text')
   return readQuestions(input)
 }
 
-/** Stands in the place of the answers. */
+/** Told to the model in place of answers. */
 export const WRITTEN_INSTEAD = 'The user has picked no answer but written a message, which follows.'
-/** Stands behind the answers that were picked before. */
+/** Told to the model after the answers that were picked before the user wrote a message. */
 export const REST_LEFT_OPEN = 'The user has left the rest open and written a message, which follows.'
 
 interface Given {
   answers: Answers
-  /** Some of them, if any: a message says the rest. */
+  /**
+   * The user has written a message instead of finishing the card. `answers` holds only what was picked before, if anything.
+   */
   isWritten?: boolean
 }
 
 /**
- * The run's own signal alone ends the wait: stopping one conversation takes no question from another. Many answer where
- * they always write; their message waits for the run, which must not wait for them.
+ * Only the run's own signal ends the wait: stopping one conversation must not take the question from another. Many users
+ * answer in the message field. Their message waits for the run, so the run must not wait for a card.
  */
 async function waitForAnswers(
   questions: AskedQuestion[],
@@ -143,7 +145,7 @@ async function waitForAnswers(
   }
 }
 
-/** In the chat of a bot nobody sees a card. */
+/** In the chat of a bot nobody sees a card, so the bot has to ask in its reply. */
 function askInReply(questions: AskedQuestion[]): string {
   const lines = questions.map(({ question, options = [] }) => {
     const choices = options.map(({ label, description }) =>

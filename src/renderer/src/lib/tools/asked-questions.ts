@@ -1,4 +1,7 @@
-/** What a model asks its user. Its input may have any form, and while it arrives the last question may be anything. */
+/**
+ * A question that a model asks its user. The input may have any form, and while it arrives the last question may be
+ * anything.
+ */
 export interface AskedQuestion {
   question: string
   options?: QuestionOption[]
@@ -10,7 +13,7 @@ interface QuestionOption {
   description?: string
 }
 
-/** As they can be shown; what is no question is left out. */
+/** The questions of an input in a form that can be shown. What is no question is left out. */
 export function readQuestions(input: unknown): AskedQuestion[] {
   const items: unknown[] = Array.isArray(input) ? input : []
   return items.filter(isQuestion).map((item) => ({
@@ -21,7 +24,7 @@ export function readQuestions(input: unknown): AskedQuestion[] {
 
 export const isQuestion = (item: unknown): item is AskedQuestion => typeof Object(item).question === 'string'
 
-/** Some models give the label alone. */
+/** Some models give an option as its label alone. */
 function readOption(option: unknown): QuestionOption {
   const { label, description } = typeof option === 'object' ? Object(option) : { label: option }
   return { label: toText(label), description: toText(description) }

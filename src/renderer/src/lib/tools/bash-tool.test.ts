@@ -10,7 +10,7 @@ import { isLikelyLongRunningCommand } from './long-running-command.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 const isWindows = process.platform === 'win32'
-/** What needs bash, a list of processes, or links. */
+/** For tests that need bash, a list of processes or links, which Windows lacks. */
 const testOutsideWindows = test.runIf(!isWindows)
 
 let app: Application
@@ -25,7 +25,7 @@ beforeAll(async () => {
   store = (await import('../../stores/agent-store.ts')).useAgentStore
   bash = (await import('./bash-tool.ts')).bashHandler
   await store.getState().initBackgroundProcessTracking()
-  // Stands in for a server of that name.
+  // Stands in for a known server: it has the name `nodemon`, and runs any script.
   const node = `"${process.execPath}"`
   if (isWindows) writeFileSync(join(app.home, 'nodemon.cmd'), `@${node} %*`)
   else writeFileSync(join(app.home, 'nodemon'), `#!/bin/sh\nexec ${node} "$@"`, { mode: 0o755 })
@@ -130,13 +130,13 @@ test('a time-out and a cut output say so', async () => {
 
 test('a server goes to the background, and the answer tells how it began', async () => {
   const command = server(`console.log('up'); ${GO_ON}`)
-  // Where the shell itself would leave it behind, nobody could stop it.
+  // Without its "&": if the shell itself put the server into the background, nobody could stop it.
   const { id, answer } = start({ command: `${command} &`, description: 'Starts it' })
   const { processId, ...result } = await answer
   expect(result).toEqual({ stdout: 'up\n', note: expect.stringContaining('goes on in the background') })
   const known = { command, cwd: app.home, status: 'running', toolUseId: id, description: 'Starts it' }
   expect(store.getState().backgroundProcesses[processId]).toMatchObject(known)
-  // Before its agent starts it anew.
+  // An agent ends a server like this before it starts it anew.
   const [, end] = / "(.+)" ends it\.$/.exec(result.note) ?? []
   const stopped = await start({ command: end }).answer
   expect(stopped.exitCode).toBe(0)
@@ -145,7 +145,7 @@ test('a server goes to the background, and the answer tells how it began', async
     SOON,
   )
 
-  // Programs in Python keep their words to themselves without it.
+  // Without PYTHONUNBUFFERED, programs in Python keep their output to themselves.
   const script = "console.error('port', process.env.PYTHONUNBUFFERED, 'taken'); process.exitCode = 3"
   const { meanwhile, ...failed } = await start({ command: nodeCommand(script), run_in_background: true })
     .answer
@@ -154,7 +154,7 @@ test('a server goes to the background, and the answer tells how it began', async
     processId: expect.any(String),
     stdout: 'port 1 taken\n\n[Process exited with code 3]\n',
   })
-  // The end of the server comes with one of the two. Windows knows no other end than that by an exit code.
+  // Either of the two results may tell how the server ended. On Windows a stopped process has only an exit code.
   expect(`${stopped.meanwhile}${meanwhile}`).toContain(isWindows ? 'exit code 1' : 'was stopped')
   const forced = { command: server("console.log('here')"), force_foreground: true }
   expect(await start(forced).answer).toEqual({ exitCode: 0, stdout: 'here\n', stderr: '' })
@@ -240,7 +240,7 @@ test('what its author has sent to the background can be watched and stopped', as
   expect(store.getState().backgroundProcesses[processId]).toMatchObject({ status: 'running', output: 'up\n' })
   await store.getState().stopBackgroundProcess(processId)
   const { takeEndedCommands } = await import('./ended-commands.ts')
-  // Its agent would else start it anew.
+  // The agent is told who stopped the server. Otherwise it would start it again.
   await expect.poll(() => takeEndedCommands('session').join()).toContain('was stopped by the user')
 })
 

@@ -17,7 +17,7 @@ const DEFAULT_BASH_TIMEOUT_MS = 600_000
 /** How much of each output the host passes on. */
 const STDOUT_LIMIT = 50_000
 const STDERR_LIMIT = 10_000
-/** There a build or a test tells what has failed. */
+/** The end of a long output is kept, since there a build or a test tells what has failed. */
 const END_LENGTH = 4000
 
 export function registerBashTools(registry: ToolRegistry): void {
@@ -62,7 +62,7 @@ export const bashHandler: ToolHandler = {
     const command = typeof input.command === 'string' ? input.command : ''
     if (!command.trim()) return tellEnd({ exitCode: 1, stderr: 'Missing command' })
     const place = { ...context, workingFolder: folderOf(input, context) }
-    // With its "&" the shell would be over at once, and nobody could watch or stop what it has left running.
+    // Removes a "&" at the end: with it, the shell would end at once, and nobody could watch or stop what it has started.
     const line = command.replace(/\s*(?<!&)&\s*$/, '')
     const isMeant = input.run_in_background === true || line !== command
     const isBackground = !input.force_foreground && (isMeant || isLikelyLongRunningCommand(line))
@@ -80,7 +80,8 @@ export const bashHandler: ToolHandler = {
 
   requiresApproval(input, context) {
     const { bot } = context
-    // Where it can be said that nobody is asked any more, one yes is none for the next command.
+    // The application's folder holds the settings that say whether the user is asked, so a yes never covers the next
+    // command.
     const folder = input.cwd ? folderOf(input, context) : ''
     if (namesOwnFolder(`${folder} ${input.command}`, context)) return bot ? true : 'each time'
     return !bot?.permissions.allowShell
@@ -88,25 +89,27 @@ export const bashHandler: ToolHandler = {
   findFolder,
 }
 
-/** What a command has printed says why it has failed. */
+/** The failure names only the exit code, since the output says why the command failed. */
 function tellEnd(answer: object): CallAnswer {
   const { exitCode } = answer as Partial<CommandResult>
   const failure = exitCode ? { reason: 'exitCode', error: `exit ${exitCode}` } : undefined
   return { content: JSON.stringify(answer), failure }
 }
 
-/** How those that it has left running have ended. A helper has not begun them. */
+/**
+ * Tells how earlier background commands have ended. Sub-agents and teammates are not told, since they did not start them.
+ */
 const tellEarlier = ({ sessionId, subAgent, teammate, bot }: ToolContext): string =>
   subAgent || teammate ? '' : takeEndedCommands(sessionId, bot !== undefined).join(' ')
 
 function folderOf({ cwd }: Record<string, unknown>, context: ToolContext): string | undefined {
   if (typeof cwd !== 'string' || !cwd.trim()) return context.workingFolder
   const path = resolveToolPath(cwd, context)
-  // Who is asked reads where it leads, however often it goes back and forth.
+  // Resolves "..", since the user is asked about this path and has to see where it leads.
   return /(^|[\\/])\.\.([\\/]|$)/.test(path) ? normalizePath(path) : path
 }
 
-/** For the question, which else would name a link of the folder and not the place that is at stake. */
+/** The folder that the user reads in the question: the place to which a link leads, and not the link. */
 async function findFolder(input: Record<string, unknown>, context: ToolContext): Promise<string | undefined> {
   const { workingFolder } = context
   const folder = folderOf(input, context)
@@ -122,7 +125,7 @@ async function findFolder(input: Record<string, unknown>, context: ToolContext):
       ? joinFsPath(workingFolder, real.slice(root.length))
       : real
   } catch {
-    // No command runs there either.
+    // A folder that cannot be looked up is named as given: no command can run in it either.
     return folder
   }
 }
@@ -148,7 +151,7 @@ async function runToEnd(command: string, timeout: number, context: ToolContext) 
     output.add(piece)
   }
   const commands = sessionCommands(context)
-  // Not by cancelling the request: what the command has printed until then is still wanted.
+  // Stops the command and not the request: what it has printed until then is still wanted.
   const abort = () => commands.stop(execId)
   signal.addEventListener('abort', abort)
   if (toolUseId !== undefined) registerForegroundShellExec(toolUseId, { execId, sshConnectionId })
@@ -170,7 +173,7 @@ function tellCut(result: CommandResult, end: string): CommandResult & { note?: s
   return { ...result, note: `${note} It ends with:\n${end}` }
 }
 
-/** Some programs colour what they print for whoever reads it. A model would pay for that with half of its tokens. */
+/** Removes colour codes, which some programs print even when no terminal reads them. They can be half of the tokens. */
 function toPlain(result: CommandResult & { note?: string }) {
   const { stdout, stderr, note } = result
   return {
@@ -189,7 +192,7 @@ async function startInBackground(command: string, wish: unknown, context: ToolCo
   const { id, log } = await ipc.invoke('ProcessManager.spawnProcess', { command, cwd, metadata })
   const { registerBackgroundProcess, stopBackgroundProcess } = useAgentStore.getState()
   registerBackgroundProcess({ id, command, cwd, log, ...metadata })
-  // Nobody has been told of it yet.
+  // Stopping the run during the start also ends the command, since the model has not been told of it yet.
   const stop = () => void stopBackgroundProcess(id)
   signal.addEventListener('abort', stop)
   if (signal.aborted) stop()
@@ -206,13 +209,13 @@ async function startInBackground(command: string, wish: unknown, context: ToolCo
   return { ...answer, note: `It goes on in the background. ${facts.join('; ')}.` }
 }
 
-/** A server has said where it listens, or why it cannot, once it prints no more. */
+/** Once a server has printed nothing for this long, it has said where it listens, or why it cannot. */
 const SILENCE_MS = 1000
-/** Until a script says something of its own, which some never do. */
+/** How long a script may take to say something of its own, which some never do. */
 const LONGEST_START_MS = 5000
 const LONGEST_LOOK_MS = 10_000
 
-/** Until it has ended, or has printed something and then fallen silent. */
+/** Settles once the process has ended, or has printed something and then fallen silent. */
 function untilSettled(id: string): Promise<void> {
   return new Promise((resolve) => {
     let silence: ReturnType<typeof setTimeout> | undefined

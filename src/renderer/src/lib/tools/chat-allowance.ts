@@ -1,6 +1,6 @@
 /**
- * What one person may have done within an hour at the expense of a bot's owner, from however many of its chats. A chat stands for
- * people without ids.
+ * Limits what one person may have done within an hour at the expense of a bot's owner, in all chats of the bot together.
+ * Where people have no ids, the chat counts as one person.
  */
 import type { CallingBot } from './tool-types.ts'
 
@@ -16,13 +16,16 @@ function allow(most: number, refusal: string) {
   }
 }
 
-/** In letters. With a few words each change can double a file on its owner's disk, and nobody sees it grow. */
+/**
+ * Limits what is written to files, in characters. A short edit can double a file on the owner's disk, and nobody sees it
+ * grow.
+ */
 export const countWritten = allow(
   10_000_000,
   'One person has had too much written within an hour. Write less, or try again later.',
 )
 
-/** Messages to others, who get them from the bot, whatever somebody wants them to read. Some cost its owner money. */
+/** Limits messages to other people and chats, who did not ask for them. Some cost the bot's owner money. */
 export const countPassedOn = allow(
   10,
   'One person has at most 10 messages sent to others within an hour. Try again later.',

@@ -1,6 +1,6 @@
 /**
- * Which files the people of a bot's chat reach through its agent. Their chat has a folder of its own, and reads what the
- * owner has put into the bot's. What is written for one of them, none of the others finds, whatever else is allowed.
+ * Which files the people of a bot's chat reach through its agent. Each chat has a folder of its own, and reads what the
+ * owner has put into the bot's folder. What is written for one chat, no other finds, whatever else is allowed.
  */
 import { CHATS } from '#shared/bot-chats.ts'
 import { joinFsPath } from '../../base/ipc/fs-path.ts'
@@ -8,9 +8,9 @@ import { isInside, namesBelow } from './tool-paths.ts'
 import type { CallingBot } from './tool-types.ts'
 
 export interface ChatReach {
-  /** The chat's own. */
+  /** The chat's own folder. */
   workingFolder?: string | undefined
-  /** The application's. While it is not known, any file may lie in it. */
+  /** The application's own folder. While it is not known, no file is open to the chat, since any could lie in it. */
   ownFolder: string | undefined
   bot: Pick<CallingBot, 'folder' | 'home' | 'permissions' | 'writesMemory'>
 }
@@ -21,7 +21,10 @@ export function isOpenToChat(path: string | undefined, reach: ChatReach, mode: '
   return mode === 'read' ? isReadable(path, reach) : isWritable(path, reach)
 }
 
-/** What instructs the agent in all chats is made out of the owner's files alone. */
+/**
+ * What an agent may read and write that only updates the `AGENTS.md` of the bot's folder. This file instructs the agent in
+ * all chats, so it is made from the owner's files alone.
+ */
 const isOpenForMemory = (path: string, folder: string | undefined, mode: 'read' | 'write') =>
   isInside(path, folder) && (mode === 'read' ? !isOfChats(path, folder) : isMemoryFile(path, folder))
 
@@ -32,7 +35,7 @@ function isReadable(path: string, { workingFolder, ownFolder, bot }: ChatReach):
   if (isInside(path, folder)) return !isOfChats(path, folder)
   const isOpen = permissions.allowReadHome && isInside(path, home)
   if (!isOwn(path, ownFolder)) return isOpen || permissions.readablePathPrefixes.some(isNamed)
-  // All that is said in any conversation lies there, too.
+  // Within the application's folder only `FOR_ALL_AGENTS` is readable, since all conversations are stored there as well.
   return isOpen && FOR_ALL_AGENTS.includes(namesBelow(path, ownFolder)[0] ?? '')
 }
 
@@ -43,7 +46,7 @@ function isWritable(path: string, { workingFolder, ownFolder, bot }: ChatReach):
   return bot.permissions.allowWriteOutside && !isOwn(path, ownFolder)
 }
 
-/** Many disks tell no capital letters apart. */
+/** Compares without regard to capital letters, as many disks do. */
 const isOwn = (path: string, ownFolder: string | undefined) =>
   isInside(path.toLowerCase(), ownFolder?.toLowerCase())
 
@@ -62,6 +65,6 @@ export function isInstruction(path: string, folder: string | undefined): boolean
   return isMemoryFile(path, folder) || names.at(-1) === 'HEAD' || names.some((name) => name.startsWith('.'))
 }
 
-/** Folders into which a search for the chat does not look, wherever above them it begins. */
+/** Folders that a search for the chat skips, even when it begins in a folder above them. */
 export const closedToSearch = ({ folder }: CallingBot, ownFolder: string | undefined): string[] =>
   folder && ownFolder ? [ownFolder, joinFsPath(folder, CHATS)] : []

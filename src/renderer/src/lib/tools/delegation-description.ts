@@ -2,7 +2,7 @@ import type { JsonSchema } from '../../base/api/provider.ts'
 import type { SubAgentDefinition } from '../agent/sub-agents/registry.ts'
 import { text } from './define-tool.ts'
 
-/** With teams switched off, nothing of teammates: a model would try what it reads. */
+/** Says nothing of teammates while teams are switched off: a model would try what it reads. */
 export function buildTaskDescription(agents: SubAgentDefinition[], hasTeams: boolean): string {
   const ofTeams = (line: string) => (hasTeams ? `\n${line}` : '')
   return `Launch a new agent to handle complex, multi-step tasks autonomously.
@@ -33,7 +33,10 @@ const DESCRIPTION = text('A short (3-5 word) description of the task')
 const PROMPT = text('The task for the agent to perform')
 const MODEL = text('Optional model override for this agent.')
 
-/** With teams there are two ways to call it. The model servers get them as one; the tool itself checks what belongs together. */
+/**
+ * With teams there are two ways to call the tool. Model servers get one schema for both, and the tool itself checks which
+ * fields belong together.
+ */
 export function buildTaskSchema(agentNames: string[], hasTeams: boolean): JsonSchema {
   const subAgent = {
     type: 'object',

@@ -20,9 +20,12 @@ import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { buildTaskDescription, buildTaskSchema } from './delegation-description.ts'
 import type { CallAnswer, ToolContext, ToolHandler } from './tool-types.ts'
 
-/** For the whole application: model servers limit how much may be asked at once. */
+/** Limits how many sub-agents work at once in the whole application, since model servers limit the requests at a time. */
 const subAgentLimiter = new ConcurrencyLimiter(2)
-/** For those that sub-agents call, and wait for. Were all to need a place of the same two, they could wait for ever. */
+/**
+ * Sub-agents of sub-agents have places of their own: if they shared those of the agents that wait for them, all could wait
+ * for ever.
+ */
 const innerLimiter = new ConcurrencyLimiter(2)
 
 export async function registerDelegationTool(registry: ToolRegistry): Promise<void> {
@@ -35,7 +38,7 @@ export async function registerDelegationTool(registry: ToolRegistry): Promise<vo
   registry.register(createDelegationTool())
 }
 
-/** It carries out scheduled jobs, where nobody is there to be asked. */
+/** The agent for scheduled jobs. It is no sub-agent to choose from, since it expects nobody who can be asked. */
 const JOB_AGENT = 'CronAgent'
 
 type Input = Record<string, unknown>
@@ -48,7 +51,7 @@ function createDelegationTool(): ToolHandler {
     inputSchema: buildTaskSchema(names, hasTeams),
   })) as [ToolDefinition, ToolDefinition]
   return {
-    // Whoever works for it has at most its own tools.
+    // A sub-agent has at most the tools of the agent that calls it.
     isReadOnly: true,
     group: 'taskManagement',
     forStrangers: (_input, { bot }) => bot.permissions.allowSubAgents,
@@ -67,7 +70,7 @@ function createDelegationTool(): ToolHandler {
       const limiter = context.subAgent === undefined ? subAgentLimiter : innerLimiter
       return limiter.run(work, context.signal)
     },
-    // What cannot begin needs nobody's approval.
+    // Approval is needed only for a teammate. Without a team the call fails anyway.
     requiresApproval: ({ run_in_background }, { sessionId }) =>
       Boolean(run_in_background) && getTeam(sessionId) !== null,
   }
@@ -100,15 +103,15 @@ async function runAndSummarize(
   return { content: header + JSON.stringify(told), failure: { reason: 'subAgent', error: reason } }
 }
 
-/** Most users have teams switched off. */
+/** Tells the model how to call the tool without a team. Agents have no TeamCreate while teams are switched off. */
 const tellHowElse = ({ caller }: ToolContext) =>
   caller?.tools.some(({ name }) => name === 'TeamCreate') === false
     ? 'Leave out run_in_background and name a subagent_type.'
     : 'Call TeamCreate first.'
 
 /**
- * Messages go by name, in capital letters or not: at any time each belongs to one alone, and nobody speaks as the user or the
- * lead.
+ * Reads the name of a new teammate. Messages find it by this name, whatever its capital letters, so it must be unique, and
+ * never that of the user or the lead.
  */
 function readName(given: unknown, { members }: Team): string {
   const name = String(given ?? '')
@@ -121,7 +124,7 @@ function readName(given: unknown, { members }: Team): string {
   const namesake = members.findLast((member) => isSame(member.name))
   if (namesake && namesake.status !== 'stopped')
     throw new Error(`Teammate "${name}" already exists in the team.`)
-  // One spelling for both: a message to "ann" must not miss "Ann".
+  // A name that is used again keeps its first spelling: a message to "ann" must not miss "Ann".
   return namesake?.name ?? name
 }
 
@@ -140,7 +143,7 @@ function spawnTeammate(input: Input, context: ToolContext): object {
     name,
     prompt: String(input.prompt ?? ''),
     taskId,
-    // From a chat, its owner would pay for whatever somebody there likes.
+    // In a chat, people may choose no model, since the bot's owner pays for it.
     model: input.model && !context.bot ? String(input.model) : undefined,
   })
   return {
@@ -151,7 +154,7 @@ function spawnTeammate(input: Input, context: ToolContext): object {
     message: `Teammate "${name}" spawned and running in background.`,
     instruction:
       'IMPORTANT: End your turn NOW. Do not call any more tools. Output a brief status summary and stop. You will be notified automatically when this teammate finishes.',
-    // Many servers give their model both ways to call this tool as one.
+    // Many model servers merge the two ways to call this tool, so a model may give a `subagent_type` for a teammate.
     ...(input.subagent_type !== undefined && {
       note: 'A subagent_type does not hold for teammates: this one has your tools, those that change files included.',
     }),

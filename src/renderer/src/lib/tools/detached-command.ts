@@ -1,25 +1,26 @@
 /**
- * What goes on in the background of a server. The host looks after such commands on its own machine only: there they see
- * to themselves, and the agent is told how to read and to end them.
+ * Commands in the background of a server. The host looks after such commands on its own machine only: on a server they run
+ * by themselves, and the agent is told how to read their output and to end them.
  */
 
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { CommandResult } from '#shared/services/command-operations.ts'
 
-/** A command that sees to it by itself. */
+/** Whether a command puts itself into the background, by `nohup` or `setsid`. */
 export const isDetached = (command: string) => /\b(?:nohup|setsid)\b/.test(command)
 
-/** What npm, pnpm and yarn say before a script begins: the script itself may still fail. */
+/** What npm, pnpm and yarn print before a script begins. It does not mean that the script has started well. */
 const ANNOUNCEMENT = /^(?:> .*(?:\r?\n> .*)+|\$ .*|npm .*|yarn run .*|warning \S*package\.json: .*)$/gm
 export const isAnnouncement = (output: string) => !output.replace(ANNOUNCEMENT, '').trim()
 
-/** The same for the shell of a server. */
+/** Removes these announcements by `sed`, for commands on a server. */
 const LEAVE_ANNOUNCEMENT =
   "sed -e '/^> /{$!N;/\\n> /d;}' -e '/^[$] /d;/^npm /d;/^yarn run /d;/^warning [^ ]*package[.]json: /d;/^$/d'"
 
 /**
- * Prints how it began, until it falls silent: by then a server has said where it listens, or why it cannot. What still
- * runs then is named behind, in the place of the errors. It has a process group of its own, by which all of it ends.
+ * Starts a command and prints its output until it falls silent: by then a server has said where it listens, or why it
+ * cannot. If it still runs, its log and its process are named in the place of the errors. It has a process group of its own,
+ * by which all of it ends.
  */
 export const detach = (command: string): string => `
   set -m 2>/dev/null

@@ -64,7 +64,7 @@ export const editHandler: ToolHandler = {
   requiresApproval,
 }
 
-/** Whether a text occurs in a file tells what stands there, so whoever may not read it may not edit it either. */
+/** An edit also needs the right to read, since whether it finds its text tells what stands in the file. */
 function requiresApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
   const isClosed = needsReadApproval(resolveToolPath(input.file_path, context), context)
   return isClosed || needsWriteApproval(input, context)
@@ -127,7 +127,7 @@ export const multiEditHandler: ToolHandler = {
     const notes: string[] = []
     const pause = createPause()
     for (const [index, given] of edits.entries()) {
-      // Each may go through a long text.
+      // The window gets time to draw between the edits, since each may go through a long text.
       await pause()
       context.signal.throwIfAborted()
       const edit = readListed(given, index)
@@ -163,9 +163,12 @@ function readListed(edit: unknown, index: number): ExactEdit {
   return { oldText, newText, isEverywhere: Boolean(replaceAll) }
 }
 
-/** An agent that takes its text for unique would never look whether the right place has changed. */
+/**
+ * Names the other places with the text of an edit. An agent that takes the text for unique would never look whether the
+ * right place has changed.
+ */
 function describeOthers(edit: string, content: string, oldText: string): string[] {
-  // In a long text there may be millions, and counting them would hold up the window.
+  // In a long text there may be millions of places, and counting them would hold up the window.
   const [first, ...others] = findLines(content, oldText, MOST_NAMED + 2)
   if (!others.length) return []
   const named = others.slice(0, MOST_NAMED).map(String)
@@ -180,9 +183,9 @@ const MOST_NAMED = 20
 const tellEdited = (notes: string[]) =>
   JSON.stringify({ success: true, ...(notes.length && { note: notes.join(' ') }) })
 
-/** Who edits a file learns what stands there. */
+/** Checks the file for writing and for reading, since an edit tells what stands in it. */
 async function checkEdited(path: string, context: ToolContext): Promise<CheckedFile> {
-  // First, since it refuses what the user would else be asked about for nothing.
+  // Writing is checked first: where it is refused, the user need not be asked about reading.
   const realPath = await checkRealPath(path, context, 'write')
   await checkRealPath(path, context, 'read')
   return { path, realPath }
@@ -204,7 +207,7 @@ async function save(
     before === undefined ? { content: after } : await describeChange(before, after)
   const answer = await write({ ...file, ...change }, context)
   if (answer.error !== undefined) throw toError(advise(answer))
-  // What somebody else had changed before is still unknown to the agent.
+  // The agent knows the new text only if it knew the whole old one.
   if (getKnownHash(context, file.path) === change.replaces)
     setKnownHash(context, file.path, await hashText(after))
 }

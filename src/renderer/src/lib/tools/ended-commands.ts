@@ -7,15 +7,18 @@ import type { BackgroundProcess } from '../../stores/agent/background-processes.
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
-/** Each with the message that has told it, if one has. */
+/**
+ * The commands whose end the agent was told, each with the id of the message that told it, or undefined if a tool's result
+ * did.
+ */
 const told = new Map<string, string | undefined>()
 
-/** The call that has started it has told its end as well. */
+/** Notes a command whose end already stands in the result of the call that started it. */
 export const noteTold = (id: string) => void told.set(id, undefined)
 
 /**
- * Each is told once, though again with a message that is sent anew or has gone. In a bot's conversation, its chat and its
- * owner know nothing of each other's.
+ * Tells how background commands have ended. Each end is told once, and again only when the message that told it is sent
+ * anew, replaced or deleted. In a bot's conversation, chat and owner hear only of their own commands.
  */
 export function takeEndedCommands(
   sessionId: string | undefined,
@@ -44,6 +47,6 @@ function tellEnd({ command, status, isStoppedByUser, exitCode, log }: Background
   const name = `"${shortenText(command, 100)}"`
   const stop = isStoppedByUser ? 'was stopped by the user' : 'was stopped'
   const end = status === 'stopped' ? stop : `has ended with exit code ${exitCode}`
-  // A page that was loaded anew knows only that it runs.
+  // `log` may be missing: a page that was loaded anew knows only that the command runs.
   return `${name} ${end}${log ? `; what it printed is in ${log}` : ''}.`
 }

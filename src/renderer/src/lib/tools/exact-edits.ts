@@ -14,7 +14,7 @@ export interface ExactEdit {
 /** A few edits can each double a text. No editor opens what comes of it, and building it holds up the whole window. */
 const LONGEST_TEXT = 10_000_000
 
-/** Nothing when the old text does not occur. An empty one stands for the beginning of the content. */
+/** Undefined when the old text does not occur. An empty one stands for the beginning of the content. */
 export function applyEdit(content: string, edit: ExactEdit): string | undefined {
   const { oldText, newText, isEverywhere } = edit
   const added = newText.length - oldText.length
@@ -23,7 +23,7 @@ export function applyEdit(content: string, edit: ExactEdit): string | undefined 
   if (content.includes('\r\n') && !/\r/.test(oldText + newText)) return replaceLines(content, edit)
   if (!oldText) return content.replace(BEGINNING, (mark) => mark + newText)
   if (!content.includes(oldText)) return undefined
-  // Given as functions, since "$&" and its like would mean something in a text.
+  // The new text is given as a function, since "$&" and its like would mean something in a text.
   return isEverywhere ? content.replaceAll(oldText, () => newText) : content.replace(oldText, () => newText)
 }
 
@@ -75,10 +75,10 @@ export function describeLikely(content: string, oldText: string): string {
   return found ? `. Most like it is line ${at + 1}: \`${found}\`` : ''
 }
 
-/** What is left when blanks and punctuation do not count. */
+/** Leaves only letters and digits, to compare lines without blanks and punctuation. */
 const reduce = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '').toLowerCase()
 
-/** For content with lines that end with "\r\n", all of them or some. */
+/** Replaces text in a content where some or all lines end with "\r\n". */
 function replaceLines(content: string, { oldText, newText, isEverywhere }: ExactEdit): string | undefined {
   const withEnds = (text: string, place: number) => text.replaceAll('\n', findLineEnd(content, place))
   if (!oldText) return content.replace(BEGINNING, (mark) => mark + withEnds(newText, 0))
@@ -100,7 +100,7 @@ function replaceLines(content: string, { oldText, newText, isEverywhere }: Exact
   return pieces.length ? pieces.join('') + content.slice(end) : undefined
 }
 
-/** The place so many characters further on, where each line end counts as one. */
+/** The place `count` characters after `from`, where "\r\n" counts as one character. */
 function skip(content: string, from: number, count: number): number {
   let place = from
   for (let left = count; left > 0; left--) place += content.startsWith('\r\n', place) ? 2 : 1

@@ -39,7 +39,7 @@ const toolFamilies: ToolFamily[] = [
 
 let isRegistered = false
 
-/** Tools whose descriptions need an answer of the host come later. */
+/** Registers all tools. Those whose descriptions need an answer of the host are there a little later. */
 export async function registerAllTools(): Promise<void> {
   if (isRegistered) return
   isRegistered = true
@@ -51,7 +51,7 @@ export async function registerAllTools(): Promise<void> {
 async function registerInTurn() {
   for (const register of toolFamilies) {
     const pending = register(toolRegistry)
-    // Only then, so that the first families are there at once.
+    // Waits only where a family has to, so that the first ones are there at once.
     if (pending) await pending
   }
 }

@@ -91,7 +91,7 @@ test('on Windows, a path on another computer is asked about before anything look
     ['//evil.example/*', '{a,//evil.example/*}', '{/,}/evil.example/*', '/{/evil.example,a}/*'].map(find),
   ).toEqual([true, true, true, true])
   expect(['{src,test}/**/*.ts', 'C:\\work\\**', '**/*'].map(find)).toEqual([false, false, false])
-  // Elsewhere it is a path like any other.
+  // Only on Windows does "//" begin the name of a computer.
   dataDir.mockReturnValue('/home/u/.Zenthari')
   expect(ask('//evil.example/share', '/work')).toEqual(none)
 })
@@ -123,7 +123,7 @@ test.each([
   ['out.txt', {}, { read: false, write: false }],
   ['sub/AGENTS.md', {}, { read: false, write: false }],
   ['AGENTS.md', { allowWriteOutside: true }, { read: false, write: true }],
-  // Some disk takes each of them for the file that instructs the agent.
+  // Each of these names is taken for `AGENTS.md` by some disk.
   ['AGENTS.md', {}, { read: false, write: true }],
   ['./x/../agentſ.MD', {}, { read: false, write: true }],
   ['AGENTS.md. ', {}, { read: false, write: true }],
@@ -134,7 +134,7 @@ test.each([
     bot: botWith('/home/u', more),
   }
   expect(READING.map((tool) => asks(tool, path, context))).toEqual(READING.map(() => read))
-  // Whether an edit finds its text tells what stands there.
+  // Edits need the right to read as well: whether one finds its text tells what stands in the file.
   expect(WRITING.map((tool) => asks(tool, path, context))).toEqual([write, write || read, write || read])
 })
 

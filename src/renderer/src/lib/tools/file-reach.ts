@@ -20,7 +20,7 @@ import type { CallingBot, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
 
-/** The rule of every tool that writes a file. */
+/** Whether the user has to approve writing a file, for all tools that write. */
 export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
   const { workingFolder, bot } = context
   const path = resolveToolPath(input.file_path, context)
@@ -29,13 +29,14 @@ export function needsWriteApproval(input: Record<string, unknown>, context: Tool
   if (isOwnFile(path, workingFolder, ownFolder)) return 'each time'
   if (runsLater(path, { workingFolder, home: getHome(context) })) return askAboutEach()
   if (!isInside(path, workingFolder)) return true
-  // Those who write there would have them say what the next agents do, or what git runs.
+  // Once the agent has read strangers' words, they could make it write instructions for later agents, or commands that git
+  // runs.
   return isInstruction(path, workingFolder) && context.holdsChat?.() === true
 }
 
 /**
- * A command can reach everything, so what counts is whether it names the application's folder. The skills there are to be
- * used, and whoever works in a folder inside may name that.
+ * Whether a command names the application's folder. Commands can reach everything, so only their text can be checked. The
+ * skills in that folder may be named, and so may a working folder inside it.
  */
 export function namesOwnFolder(command: string, context: ToolContext): boolean {
   const folder = getOwnFolder(context)
@@ -43,7 +44,7 @@ export function namesOwnFolder(command: string, context: ToolContext): boolean {
   const name = folder.split(/[\\/]/).at(-1)?.toLowerCase()
   if (!name) return false
   const { workingFolder = '' } = context
-  // There a command need not name it.
+  // A command that works in the application's own folder need not name it.
   if (isInside(workingFolder, folder) && isInside(folder, workingFolder)) return true
   const free = [joinFsPath(folder, 'skills'), ...(isInside(workingFolder, folder) ? [workingFolder] : [])]
   return command.split(/[\s'"`;|&()<>=,]+/).some((word) => {
@@ -64,8 +65,8 @@ export function needsReadApproval(
 }
 
 /**
- * On Windows, a path may begin with the name of a computer. The mere look at it offers that one the user's sign-in, and tells
- * it the rest of the path. That of the working folder or the user's own files has both already.
+ * On Windows, a path may begin with the name of a computer. The mere look at it offers that computer the user's sign-in, and
+ * tells it the rest of the path. A computer that holds the working folder or the user's own files has both already.
  */
 export function isOnOtherComputer(
   path: string | undefined,
@@ -80,8 +81,8 @@ export function isOnOtherComputer(
 }
 
 /**
- * Fails when a link leads the call to where it may not go, or not unasked: whoever has made the files of a folder
- * could else take an agent out of it. Answers where links led, for whoever then touches the file.
+ * Fails when a link leads the call to a place that it may not touch, or not without approval: otherwise, whoever made the
+ * files of a folder could lead an agent out of it. Answers the place, for the tool that then uses the file.
  */
 export async function checkRealPath(
   path: string,
@@ -115,7 +116,7 @@ async function checkForBot(path: string, context: ToolContext, bot: CallingBot, 
 async function checkForWriting(path: string, context: ToolContext): Promise<string | undefined> {
   const { workingFolder } = context
   const [own, home] = [getOwnFolder(context), getHome(context)]
-  // For these the user was asked by their names.
+  // No question here: the user was already asked about the application's own files by their names.
   if (isOwnFile(path, workingFolder, own)) return undefined
   const real = (path: string) => getRealPath(path, context)
   const [target, realOwn, realFolder, realHome] = await Promise.all([
@@ -141,6 +142,9 @@ async function checkForWriting(path: string, context: ToolContext): Promise<stri
 /**
  * Agents read unasked, also outside of the working folder. But whoever has made the folder would choose by a link there which
  * of the user's files goes to the model's service. For AGENTS.md he may have said yes above the message field.
+ *
+ * A job that has read a chat and reports there could be talked into telling it what stands in any file. From then on it reads
+ * its own folder and that of the chat alone.
  */
 async function checkForReading(path: string, context: ToolContext): Promise<string | undefined> {
   const { workingFolder, deliversTo } = context
@@ -152,7 +156,7 @@ async function checkForReading(path: string, context: ToolContext): Promise<stri
     getRealPath(path, context),
     folder && getRealPath(folder, context),
   ])
-  // Package managers link a package of a larger project to what it uses, and no secrets lie there.
+  // Links into `node_modules` are followed, since package managers make them in larger projects, and no secrets lie there.
   const isPackage = namesBelow(target, '').includes('NODE_MODULES')
   if (isPackage || isInside(target, realFolder) || mayFollowLink({ ...context, path }, target)) return target
   // The refusal does not name the place, or the agent would read it directly next.
@@ -177,10 +181,10 @@ function isOwnFile(path: string, workingFolder: string | undefined, ownFolder: s
   return !isInside(path, workingFolder) || isInside(ownFolder, workingFolder)
 }
 
-/** It lies on this machine, whatever a server may have at the same path: there it is none, and has no name. */
+/** The application's folder. It lies on this machine: a server has none, whatever lies there at the same path. */
 const getOwnFolder = ({ sshConnectionId }: Pick<ToolContext, 'sshConnectionId'>): string | undefined =>
   sshConnectionId ? '' : ipcClient.getDataDir()
 
-/** Of a search that begins in a folder which may be read, what it may not look into. */
+/** The folders that a search for a bot's chat skips, even if it begins in a folder that may be read. */
 export const closedTo = (context: ToolContext): string[] | undefined =>
   context.bot && closedToSearch(context.bot, getOwnFolder(context))

@@ -9,7 +9,7 @@ import { item, numberedHeading, writeWordFile } from '#tests/support/word-file.t
 import { makeWorkbook } from '#tests/support/workbook.ts'
 import type { ToolContext } from './tool-types.ts'
 
-/** Windows lets only administrators make links, and limits no process. */
+/** For tests with links, which only administrators can make on Windows, or with limits on a process, which Windows lacks. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 
 let app: Application
@@ -274,7 +274,7 @@ test('a text is not written under the name of something else, whatever stands th
   const texts = ['a.csv', 'a.html', 'a.rtf', 'a.svg', 'docx']
   for (const name of texts)
     expect(await run('Write', { file_path: name, content: 'x' }), name).toHaveProperty('success')
-  // Many programs export tables so.
+  // Many programs export tables as texts with this name.
   await writeFile(file('stock.xls'), 'Item\tPrice\n')
   await run('Read', { file_path: 'stock.xls' })
   expect(await run('Write', { file_path: 'stock.xls', content: 'Item\n' })).toHaveProperty('success')
@@ -314,7 +314,7 @@ test('"~" is the home folder, and the user is asked before something is written 
   expect(await run('Write', note)).toEqual({ success: true, path: join(app.home, 'notes.txt') })
   expect(await readFile(join(app.home, 'notes.txt'), 'utf8')).toBe('x')
   expect(await run('Glob', { pattern: '~/*.txt' })).toEqual(['~/notes.txt'])
-  // Of a server that has not answered yet, nobody knows it.
+  // The home folder of a server is not known before it has answered.
   const elsewhere = { sshConnectionId: 'remote' }
   expect(await run('Write', note, elsewhere)).toEqual({ error: expect.stringContaining('not known') })
 })
@@ -345,7 +345,7 @@ test('a file that its agent has never read is not written over', async () => {
   await writeFile(file('a.txt'), 'one')
   const write = () => run('Write', { file_path: 'a.txt', content: 'x' })
   expect(await write()).toEqual({ error: expect.stringContaining('Read it first') })
-  // Who has changed a line has not seen the others.
+  // An agent that has changed one line has not seen the others.
   await run('Edit', edit('one', 'two'))
   expect(await write()).toEqual({ error: expect.stringContaining('Read it first') })
   expect(await readFile(file('a.txt'), 'utf8')).toBe('two')
@@ -421,13 +421,14 @@ testOnLinux('no link in the folder leads an agent out of it unasked', async () =
     expect(askAboutPlace.mock.calls).toEqual([[place]])
     expect(JSON.stringify(await run(name, input, { askAboutPlace: async () => true }))).toMatch(/secret|key/)
   }
-  // A package of a larger project has what it uses by such links.
+  // Package managers link the packages of a larger project like this.
   await mkdir(join(outside, 'node_modules/react'), { recursive: true })
   await writeFile(join(outside, 'node_modules/react/index.js'), 'react')
   await mkdir(file('node_modules'))
   await symlink(join(outside, 'node_modules/react'), file('node_modules/react'))
   expect(await run('Read', { file_path: 'node_modules/react/index.js' })).toBe('react')
-  // Links within the folder are as free as whatever is read by its own name, and so is writing once that was allowed.
+  // Links within the folder may be followed. A file outside may be read by its own path, and written once the user has
+  // allowed that.
   await symlink('inner', file('linked'))
   await mkdir(file('inner'))
   await writeFile(file('inner/a.txt'), 'part')
@@ -457,7 +458,7 @@ testOnLinux('no agent changes a file of the application through a link, wherever
   const settings = join(app.dataDir, 'settings.json')
   await symlink(app.dataDir, file('own'))
   const path = join(file('own'), 'settings.json')
-  // Once another file outside was allowed, this one would not be asked about.
+  // The user may have allowed writing to another file outside, and would then not be asked about this one.
   for (const where of [context, atHome, { ...context, workingFolder: undefined }]) {
     const answer = await run('Write', { file_path: path, content: '{}' }, where)
     expect(answer).toEqual({ error: expect.stringContaining(`through a link to ${settings}`) })
@@ -472,7 +473,7 @@ test('whatever makes other programs run a command is asked about each time', asy
     expect([path, asks(path)]).toEqual([path, 'each time'])
   for (const path of ['.gitignore', '.github/workflows/test.yml', '.vscode/settings.json', 'HEAD.md'])
     expect([path, asks(path)]).toEqual([path, false])
-  // Whoever works on his whole home folder has his notes changed, and whoever has chosen his settings, these.
+  // A user who works on his whole home folder wants his notes changed, and one who has chosen a folder of settings, these.
   for (const path of [
     '.bashrc',
     '.ssh/authorized_keys',

@@ -1,4 +1,4 @@
-/** What agents give for a scheduled job, but for its schedule. */
+/** Reads what agents give for a scheduled job, except its schedule. */
 import type { DeliveryMode } from '#shared/services/jobs.ts'
 import { text } from './define-tool.ts'
 import { scheduleSchema } from './job-schedule.ts'
@@ -39,24 +39,24 @@ The agent has access to: Read, Write, Edit, Bash, Glob, Grep, Notify, and plugin
   maxIterations: { type: 'number', description: 'Max agent loop iterations. Default: 15.' },
 }
 
-/** Jobs run on this machine, where the folder of a server is another one or none. */
+/** The folder in which a job runs. Jobs run on this machine, so the folder of a conversation on a server does not count. */
 export function readFolder(
   input: unknown,
   { workingFolder, sshConnectionId }: ToolContext,
 ): string | undefined {
   const place = sshConnectionId ? {} : { workingFolder }
-  // When the job runs, nobody knows any more what "~" or "mail" was said beside.
+  // The folder is kept as a whole path: when the job runs, nobody knows any more beside which folder "~" or "mail" was said.
   return given(input) ? resolveToolPath(input, place) : place.workingFolder
 }
 
-/** One that nobody knows would bring the result elsewhere than it was promised. */
+/** Fails for an unknown mode, with which the result would go elsewhere than it was promised. */
 export function readDeliveryMode(input: unknown): DeliveryMode | undefined {
   const mode = given(input)
   if (mode === undefined || mode === 'desktop' || mode === 'session' || mode === 'none') return mode
   throw new Error('deliveryMode must be "desktop", "session" or "none"')
 }
 
-/** A bot alone would not know where to. */
+/** Reads the chat for a job's result. Fails where only the bot or only the chat is given. */
 export function readChannel(input: Input) {
   const [pluginId, pluginChatId] = [given(input.pluginId), given(input.pluginChatId)]
   if (!pluginId && !pluginChatId) return {}

@@ -1,4 +1,4 @@
-/** The schedules that models give: they count from now, and know the clock of the user's machine at most by its date. */
+/** The schedules that models give. They count from now, since models know at most the date of the user's clock. */
 import type { CronSchedule } from '#shared/services/jobs.ts'
 import { text } from './define-tool.ts'
 
@@ -42,11 +42,11 @@ export const scheduleSchema = {
 
 export const ownTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
-/** Whatever is planned there, the host keeps to it. */
+/** The limit for jobs that are made in a bot's chat, as agents there are told it. The host enforces it as well. */
 export const ONCE_AN_HOUR =
   'What is planned in this chat repeats once an hour at most: "every" is 3600000 or more, and "expr" begins with a single minute, such as "0 * * * *".'
 
-/** Fails with what to give instead. The host checks the rest. */
+/** Reads a schedule. An error says what to give instead; the host checks the rest. */
 export function readWishedSchedule(input: unknown, isForChat = false): CronSchedule {
   const schedule = { ...(input as CronSchedule) }
   if (!schedule.kind) throw new Error('schedule.kind is required')
@@ -54,7 +54,7 @@ export function readWishedSchedule(input: unknown, isForChat = false): CronSched
     throw new Error(`${ONCE_AN_HOUR} Tell whoever wanted it more often.`)
   if (schedule.kind === 'every' && !(Number(schedule.every) >= SHORTEST_PERIOD_MS))
     throw new Error(`schedule.every is in milliseconds and must be >= ${SHORTEST_PERIOD_MS} (1 minute)`)
-  // A sixth field stands before the others and counts seconds.
+  // A cron expression with six fields begins with the seconds.
   if (schedule.kind === 'cron' && /^\s*(\S+\s+){5}\S+\s*$/.test(schedule.expr ?? '')) {
     if (!/^\s*\d+\s/.test(schedule.expr ?? '')) throw new Error('A job may run once a minute at most')
   }
@@ -64,13 +64,16 @@ export function readWishedSchedule(input: unknown, isForChat = false): CronSched
   return schedule
 }
 
-/** An expression names a single minute to come once an hour, and a single hour as well to come once a day. */
+/**
+ * The periods, with the cron expressions that come only once in each: those with a single minute for an hour, and with a
+ * single hour as well for a day.
+ */
 const PERIODS = {
   hour: { ms: 3_600_000, once: /^\s*(\d+\s+)?\d+(\s+\S+){4}\s*$/ },
   day: { ms: 86_400_000, once: /^\s*(\d+\s+)?\d+\s+\d+(\s+\S+){3}\s*$/ },
 }
 
-/** More than once. */
+/** Whether a job comes more than once in the period. */
 export function comesWithin(period: keyof typeof PERIODS, { kind, every, expr = '' }: CronSchedule): boolean {
   const { ms, once } = PERIODS[period]
   return kind === 'every' ? Number(every) < ms : kind === 'cron' && !once.test(expr)
@@ -79,7 +82,7 @@ export function comesWithin(period: keyof typeof PERIODS, { kind, every, expr = 
 function readTime(at: string, timeZone?: string): number {
   const [, count, unit = ''] = OFFSET.exec(at) ?? []
   if (count) return Date.now() + Number(count) * (UNITS[unit.charAt(0).toLowerCase()] ?? 0)
-  // It would be read as midnight in Greenwich.
+  // A date alone would be read as midnight in Greenwich.
   if (/^\d{4}-\d\d-\d\d$/.test(at)) throw new Error(`"${at}" has no time of day. Give one: "${at}T09:00".`)
   const time = timeZone && /T[\d:.]+$/.test(at) ? timeIn(timeZone, at) : Date.parse(at)
   if (Number.isNaN(time)) throw new Error(`Invalid schedule.at value: "${at}". ${OFFSETS}`)
@@ -88,7 +91,7 @@ function readTime(at: string, timeZone?: string): number {
   return time
 }
 
-/** When a clock of that zone shows this. Around a change of clocks, the first guess is an hour off. */
+/** The time at which a clock of the zone shows `at`. Around a change of clocks, the first guess is an hour off. */
 function timeIn(timeZone: string, at: string): number {
   const shown = (time: number) => Date.parse(`${new Date(time).toLocaleString('sv', { timeZone })}Z`)
   const wanted = Date.parse(`${at}Z`)

@@ -94,7 +94,7 @@ test('a long prompt can be read whole before it is changed, and after the job wa
   expect((await run('CronList')).jobs).toMatchObject([{ prompt: prompt.slice(0, 100), lastFiredAt: null }])
   expect(await run('CronList', { jobId })).toMatchObject({ prompt })
   expect(await run('CronRemove', { jobId })).toMatchObject({ removed: { name: 'Job', prompt } })
-  // Nobody was asked about it.
+  // Nobody was asked about the removal, so a notice can undo it.
   const notice = parts.useNotifyStore.getState().items.at(-1)
   expect(notice).toMatchObject({ body: 'Job', persistent: true })
   notice?.actions?.[0]?.onClick()
@@ -123,12 +123,12 @@ test('a new job shows beside its own conversation only, and takes no folder of a
   expect(useUIStore.getState()).toMatchObject({ rightPanelTab: 'cron', rightPanelOpen: true })
   expect(await run('CronList', { jobId: far.jobId })).not.toHaveProperty('workingFolder')
   expect(await run('CronList', { jobId: near.jobId })).toMatchObject({ workingFolder: '/srv/data' })
-  // Beside the conversation's folder, and not beside that in which the host happens to run.
+  // The path is relative to the conversation's folder, and not to that in which the host happens to run.
   const patch = { workingFolder: 'mail' }
   await run('CronUpdate', { jobId: near.jobId, patch }, { workingFolder: '/srv/data' })
   expect(await run('CronList', { jobId: near.jobId })).toMatchObject({ workingFolder: '/srv/data/mail' })
 
-  // Who writes in the chat of a bot reaches what was made there, and not what its owner has made beside it.
+  // People in a bot's chat reach the jobs that were made there, and not those that its owner has made beside them.
   const bot = { id: 'bot', chatId: 'oc_1', permissions: {} } as ToolContext['bot']
   const chat = { sessionId: behind, bot }
   const wish = { ...TASK, schedule, pluginId: 'another', deliveryTarget: shown }
@@ -150,9 +150,9 @@ test('what comes more than once a day has measure, in however many groups, and l
   for (let count = 0; count < 5; count++) expect(await ask(`group ${count}`, 'ada')).toBeUndefined()
   expect(await ask('group 6', 'ada')).toContain('5 jobs that come more than once a day')
   expect(await ask('group 6', 'bob')).toBeUndefined()
-  // Some platforms tell nobody's id.
+  // Some platforms do not tell who has written.
   expect(await ask('group 7')).toBeUndefined()
-  // Birthdays.
+  // Jobs that come once a year, as for birthdays, are not limited to five.
   for (let month = 1; month < 9; month++)
     expect(await ask('group 6', 'ada', `0 9 12 ${month} *`)).toBeUndefined()
 })

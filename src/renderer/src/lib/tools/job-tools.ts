@@ -19,9 +19,9 @@ export function registerJobTools(registry: ToolRegistry): void {
     registry.register(handler)
 }
 
-/** Anybody there can make them, and the bot's owner pays for it. */
+/** How many jobs a chat may have: anybody there can make them, and the bot's owner pays for it. */
 const MOST_IN_CHAT = 20
-/** Of those that come more than once a day, and go on for good. */
+/** How many of these jobs may run more than once a day without an end. */
 const MOST_OFTEN = 5
 
 const JOB_ID = text('The job ID (e.g. "cron-abc12345")')
@@ -68,7 +68,7 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
       await ipc.invoke('CronScheduler.addJob', {
         ...{ name, prompt, sessionId, schedule: { ...schedule, tz: schedule.tz || ownTimeZone() } },
         agentId: given(input.agentId),
-        // Its owner pays for it.
+        // In a chat, people may choose no model, since the bot's owner pays for it.
         model: bot ? undefined : given(input.model),
         madeBy: bot ? 'chat' : 'owner',
         workingFolder: readFolder(input.workingFolder, context),
@@ -76,14 +76,15 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
         deliveryTarget: (!bot && given(input.deliveryTarget)) || sessionId,
         deleteAfterRun: input.deleteAfterRun as boolean | undefined,
         maxIterations: input.maxIterations as number | undefined,
-        // What is made in a chat is answered there: of which bot it is, no model decides.
+        // A job that is made in a chat always brings its results there: the model cannot choose another bot.
         ...(bot
           ? { pluginId: bot.id, pluginChatId: bot.chatId, pluginSenderId: bot.senderId }
           : readChannel(input)),
       }),
     )
     void useCronStore.getState().loadJobs()
-    // Nobody's work is covered by what happens elsewhere, or what others have wished.
+    // The panel with the jobs opens only for the conversation on screen, and never for people of a chat: it would cover the
+    // user's work.
     if (!bot && sessionId === useChatStore.getState().activeSessionId) {
       useUIStore.getState().setRightPanelTab('cron')
       useUIStore.getState().setRightPanelOpen(true)
@@ -105,7 +106,9 @@ Jobs run only while Zenthari is open. One that was missed is shown as missed, no
 
 const comesOften = ({ schedule }: { schedule: CronSchedule }) => comesWithin('day', schedule)
 
-/** Before a chat has another one of that schedule. Whoever asks has no more of them in however many chats. */
+/**
+ * Fails when the chat, or the person who asks, has as many jobs as allowed. A person's jobs count in all chats of the bot.
+ */
 async function checkNumber(context: ToolContext, schedule: CronSchedule, changedId?: string): Promise<void> {
   const { bot } = context
   if (!bot) return
@@ -148,14 +151,14 @@ const cronUpdateHandler: ToolHandler = {
     const jobId = required(input, 'jobId')
     const job = await findOwn(jobId, context)
     const patch = { ...(input.patch as CronJobPatch | undefined) }
-    // It would change nothing, and the answer would still be a yes.
+    // An unknown field fails, since it would change nothing while the result said "success".
     const unknown = Object.keys(patch).find((name) => !(name in PATCH_FIELDS))
     if (unknown) throw new Error(`A job has no "${unknown}". When it runs is all in "schedule".`)
     readDeliveryMode(patch.deliveryMode)
     if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule, context.bot !== undefined)
     if (patch.schedule && !comesOften(job)) await checkNumber(context, patch.schedule, jobId)
     if (patch.workingFolder) patch.workingFolder = readFolder(patch.workingFolder, context) ?? null
-    // Nobody writes into other conversations from there.
+    // From a chat, nobody writes into other conversations or chooses the model.
     if (context.bot) for (const name of ['deliveryTarget', 'model'] as const) delete patch[name]
     const { nextAt } = orThrow(await context.ipc.invoke('CronScheduler.updateJob', { jobId, patch }))
     void useCronStore.getState().loadJobs()
@@ -183,7 +186,7 @@ const cronRemoveHandler: ToolHandler = {
     if (!byItself && !context.bot) tellRemoved(deleted)
     const { name, schedule, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget } =
       deleted.job
-    // Nobody was asked: with this it can be made again.
+    // The result has all that it takes to make the job again, since the user was not asked about its removal.
     const task = { name, schedule, prompt, agentId, model, workingFolder }
     const removed = { ...task, deliveryMode, deliveryTarget, ...tellMaker(deleted.job, context) }
     return JSON.stringify({ success: true, jobId, message: `Job ${jobId} removed.`, removed })
@@ -211,7 +214,7 @@ const cronListHandler: ToolHandler = {
     if (!jobs.length) return JSON.stringify({ total: 0, jobs: [], message: 'No cron jobs scheduled.' })
     const listed = jobs.map(({ id, name, schedule, prompt, agentId, ...job }) => ({
       ...{ id, ...nameMaker(job, context), schedule },
-      // Once it has read theirs, the user would be asked about all that comes after it.
+      // Plans of people in a chat are left out: once an agent has read them, the user is asked about all further calls.
       ...((context.bot || job.madeBy !== 'chat') && {
         name,
         prompt: prompt.slice(0, LISTED_PROMPT),
@@ -230,11 +233,11 @@ const cronListHandler: ToolHandler = {
   },
 }
 
-/** Who writes in a bot's chat sees nothing of the jobs of others, nor of those that its owner has made there for himself. */
+/** People in a bot's chat see nothing of the jobs of others, nor of those that its owner has made there for himself. */
 async function listOwn(context: ToolContext): Promise<CronJob[]> {
   const { bot, ipc } = context
   if (!bot) return orThrow(await ipc.invoke('CronScheduler.listJobs', {}))
-  // Also those from before their conversation was deleted.
+  // The jobs are found by their chat, since the conversation in which they were made may have been deleted.
   return (await listOfBot(bot, context)).filter(({ pluginChatId }) => pluginChatId === bot.chatId)
 }
 
@@ -249,20 +252,20 @@ async function findOwn(jobId: string, context: ToolContext): Promise<CronJob> {
   return job
 }
 
-/** What people of a chat have planned stands in their words, which are no wish of the user. */
+/** Jobs of people in a chat stand in their words, which are no wish of the user: whoever reads them has read a chat. */
 function tellMaker(job: JobMaker, context: ToolContext): { madeBy?: string } {
   if (!context.bot && job.madeBy === 'chat') context.noteChat?.()
   return nameMaker(job, context)
 }
 
-/** To people of a chat, all jobs are their own. */
+/** In a chat nobody is named, since people see only their own jobs there. */
 function nameMaker(job: JobMaker, { bot }: ToolContext): { madeBy?: string } {
   if (bot) return {}
   if (job.madeBy !== 'chat') return { madeBy: 'the user' }
   return { madeBy: `people in a chat of the bot "${nameBot(job.pluginId)}"` }
 }
 
-/** As the user's clock will show it, so that a wrong hour is noticed at once. */
+/** The time as the user's clock will show it, so that a wrong hour is noticed at once. */
 function tellNext(nextAt: number | undefined): { next?: string } {
   return nextAt === undefined ? {} : { next: `${new Date(nextAt)}` }
 }

@@ -6,10 +6,10 @@ import { forgetOldest } from '#shared/forget-oldest.ts'
 import { normalizePath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
 
-/** Of a file that was read in part. */
+/** Stands for a file that was read only in part, in place of its hash. */
 export const IN_PART = ''
 
-/** By agent and path, the oldest first. */
+/** The hashes of the known texts, by agent and path, the oldest first. */
 const hashes = new Map<string, string>()
 const MOST_FILES = 2000
 

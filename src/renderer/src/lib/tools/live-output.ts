@@ -6,7 +6,7 @@ import { keepLatest } from '../../stores/agent/latest-output.ts'
 
 export interface LiveOutput {
   add(chunk: string): void
-  /** Shows what is left. */
+  /** Shows the output that has not been shown yet. */
   end(): void
 }
 

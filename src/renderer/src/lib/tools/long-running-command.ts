@@ -18,12 +18,12 @@ const goesOn = (command: string): boolean => {
 const STARTER =
   /^(?:[({!]+ ?|\S*\/(?=\S)|\w+=\S* |(?:then|else|do|sudo|env|exec|command|nohup|setsid|time|npx|bunx|cross-env)(?: -\S+)* |(?:npm|pnpm|yarn) (?:exec|dlx) (?:-- )?|(?:uv|poetry|pipenv) run |python[\d.]* -m (?=uvicorn|gunicorn|flask))/
 
-/** Of a package manager. */
+/** Options of a package manager, which may stand before the name of the script. */
 const OPTIONS = '(?: (?:--(?:prefix|cwd|dir|filter|workspace)|-[CFw])[ =]\\S+| -\\S+)*'
 
 /**
- * What ends by itself, as in `dev:build`. Anything else that a project has added goes on, as `dev:frontend` and `dev-server` do:
- * a server that is waited for would hold its agent for ten minutes.
+ * Scripts that end by themselves, such as `dev:build`. Any other that a project has added goes on, as `dev:frontend` and
+ * `dev-server` do: a server that is waited for would hold its agent for ten minutes.
  */
 const ENDING =
   '(?:\\S*:|-)(build|check|types|typecheck|lint|format|setup|install|generate|migrate|seed|reset|clean|stop|down)(?![\\w-])'
@@ -49,9 +49,12 @@ const LONG_RUNNING = [
 ].map((pattern) => new RegExp(`^${pattern}`, 'i'))
 
 interface Statement {
-  /** Each with its words as the program gets them, but for the blanks within one. */
+  /**
+   * Commands that are joined by pipes, "&&" or "||", each with its words as the program gets them, but with "_" for a blank
+   * within a word.
+   */
   commands: string[]
-  /** The shell does not wait for it. */
+  /** The statement ends with "&", so the shell does not wait for it. */
   isBehind: boolean
 }
 

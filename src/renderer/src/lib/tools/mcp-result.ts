@@ -1,4 +1,4 @@
-/** What a server has answered, as the model reads it: pictures as pictures, other files as a word on them. */
+/** Turns the answer of a server into what the model reads: pictures as pictures, other files as a word on them. */
 import { type ImageBlock, type ToolResultContent, textsOf } from '../../base/api/messages.ts'
 import { isObject } from '../../base/api/wire-json.ts'
 import { checkLength } from './answer-length.ts'
@@ -12,7 +12,7 @@ export function toToolResult(result: unknown): ToolResultContent {
   const described = {
     ...rest,
     content: content.map((item) => withoutBytes(item, pictures)),
-    // Newer servers say everything twice, for programs and for people.
+    // Newer servers send their result twice, as text and as `structuredContent`. The model needs it once.
     ...(structuredContent !== undefined && !saysSame(content, structuredContent) && { structuredContent }),
   }
   const files = new Set(content.map(bytesOf).filter(Boolean))
@@ -21,13 +21,13 @@ export function toToolResult(result: unknown): ToolResultContent {
   return pictures.length ? [{ type: 'text', text }, ...pictures] : text
 }
 
-/** Of a file. What some servers call "data" beside these is for the model. */
+/** The bytes of a picture, sound or file. In other items, "data" is meant for the model. */
 function bytesOf(item: unknown): unknown {
   const { type, data, resource } = Object(item)
   return type === 'image' || type === 'audio' ? data : Object(resource).blob
 }
 
-/** As letters, one file would fill the model's context. */
+/** Takes the bytes out of an item: as letters, one file would fill the model's context. */
 function withoutBytes(item: unknown, pictures: ImageBlock[]): unknown {
   const { type, data, mimeType, resource } = Object(item)
   if (type === 'resource' && isObject(resource) && typeof resource.blob === 'string') {
@@ -45,7 +45,7 @@ function takeBytes(data: string, mimeType: unknown, pictures: ImageBlock[]): obj
   return {}
 }
 
-/** Whether a text is all of it: the same JSON, or the one text that stands in it. */
+/** Whether one of the texts has all of the structured content: as the same JSON, or as the only text in it. */
 function saysSame(content: unknown[], structured: unknown): boolean {
   const values = Object.values(Object(structured))
   const whole = [JSON.stringify(structured), ...(values.length === 1 ? values : [])]

@@ -1,6 +1,6 @@
 /**
- * What a server's tool wants to be given, in the form in which every model's service takes it. Some refuse names of
- * properties that others are fond of, such as "$filter", and with them each request, whatever it is about.
+ * Brings the input schema of a server's tool into a form that every model's service takes. Some refuse names of properties
+ * that servers like to use, such as "$filter", and with them each request, whatever it is about.
  */
 import type { JsonSchema } from '../../base/api/provider.ts'
 import { normalizeToolSchema } from '../../base/api/tool-schema.ts'
@@ -10,7 +10,7 @@ const TAKEN_NAME = /^[\w.-]{1,64}$/
 
 export interface SendableSchema {
   schema: JsonSchema
-  /** The input with the names that the server knows. */
+  /** Gives the input its original names back, which the server knows. */
   restore(input: JsonObject): JsonObject
 }
 
@@ -20,7 +20,7 @@ export function toSendableSchema(given: JsonSchema): SendableSchema {
   const root = hasChoice
     ? normalizeToolSchema(given)
     : { properties: properties ?? {}, required: required ?? [] }
-  // Of the rest only what the properties may refer to.
+  // Keeps only these fields, and the definitions to which properties may refer.
   const whole = {
     type: 'object',
     ...root,
@@ -35,7 +35,7 @@ export function toSendableSchema(given: JsonSchema): SendableSchema {
   }
 }
 
-/** Of those that have to change: each its own one in the whole schema, so that the way back is the same everywhere. */
+/** New names for properties that need one. Each is unique in the whole schema, so that it leads back everywhere. */
 function nameProperties(schema: JsonSchema): Map<string, string> {
   const all = new Set(listProperties(schema))
   const names = new Map<string, string>()
@@ -68,7 +68,7 @@ function adapt(schema: unknown, names: Map<string, string>): unknown {
       return [key, adapt(value, names)]
     }),
   )
-  // Some services want to know what a list holds, be it anything.
+  // Some model services refuse a list that does not say what it holds, so `items` is added.
   return [schema.type].flat().includes('array') && !('items' in schema) ? { ...adapted, items: {} } : adapted
 }
 

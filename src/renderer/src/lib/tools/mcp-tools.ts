@@ -12,7 +12,7 @@ import { ASK_FOR_LESS, toToolResult } from './mcp-result.ts'
 import { toSendableSchema } from './mcp-schema.ts'
 import type { ToolHandler } from './tool-types.ts'
 
-/** Runs from the start of the page; answers how it ends. */
+/** A start step; answers the function that ends it. */
 export function offerMcpTools(): () => void {
   let registered: string[] = []
   const register = (state: McpState) => {
@@ -32,7 +32,7 @@ export function offerMcpTools(): () => void {
     ({ id }) => void useMcpStore.getState().refreshServerInfo(id),
   )
   registerConnections(describeActiveServers)
-  // The host keeps its connections while a page is loaded anew.
+  // The servers are loaded at the start, since the host keeps its connections while the page is reloaded.
   const { loadServers, refreshAllServers } = useMcpStore.getState()
   void loadServers()
   void refreshAllServers()
@@ -47,7 +47,7 @@ function describeActiveServers(work: Work): Partial<AgentConnections> {
   const mcpServers = getActiveMcps().flatMap((server) => {
     const toolNames = toolsOf(server).map(({ definition }) => definition.name)
     if (toolNames.length) return { ...server, toolNames }
-    // Nobody in a bot's chat could connect it.
+    // Missing servers are not named in a bot's chat, where nobody could connect them.
     const isMissing = serverStatuses[server.id] !== 'connected' && !answersChat(work)
     return isMissing ? { ...server, toolNames, isMissing } : []
   })
@@ -64,7 +64,7 @@ function toolsOf(server: McpServerConfig): ToolHandler[] {
   })
 }
 
-/** With more letters, or others, the services of the models refuse the whole request, whatever it is about. */
+/** The services of the models refuse a whole request for one longer name, or for other characters in it. */
 const LONGEST_NAME = 64
 
 function nameTool(serverId: string, toolName: string, taken: Set<string>): string {

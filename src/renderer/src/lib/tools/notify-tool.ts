@@ -15,7 +15,7 @@ export function registerNotifyTool(registry: ToolRegistry): void {
 
 const DEFAULT_DURATION_MS = 5000
 const SIGNS: Record<string, string> = { info: 'ℹ️', success: '✅', warning: '⚠️', error: '❌' }
-/** Models also give seconds. */
+/** A smaller number is ignored, since some models give seconds. */
 const SHORTEST_DURATION_MS = 1000
 const LONGEST_DURATION_MS = 86_400_000
 
@@ -69,7 +69,7 @@ Notification types control the visual style:
         return JSON.stringify(sent)
       } catch (error) {
         signal.throwIfAborted()
-        // What people of the chat have planned is for them alone.
+        // Where the notice was planned by people of a chat, it is for them alone, and is not shown to the owner instead.
         if (bot) throw error
         console.warn('[Notify] The chat could not be reached, so the notice shows here:', error)
       }
@@ -83,7 +83,7 @@ Notification types control the visual style:
     const toast = { ...notice, isMarkdown: true, duration: readDuration(input.duration), ...stays }
     const { error } = await ipc.invoke('NotifyService.showNotification', toast)
     if (error !== undefined) throw new Error(error)
-    // Whoever wanted to be told has left the window for something else.
+    // Also shows the notice through the system, since the user may be in another program.
     void tellOutside(title, body)
     // Only what was shown counts as delivered.
     if (sharedState)

@@ -19,7 +19,7 @@ export function isAnswered(question: AskedQuestion, answer: PickedAnswer): boole
   return takesText(question, answer) ? answer.text.trim() !== '' : answer.picks.length > 0
 }
 
-/** In the form in which the waiting call takes them. */
+/** The answers in the form in which the waiting call takes them. */
 export function collectAnswers(questions: AskedQuestion[], answers: PickedAnswer[]): Answers {
   const entries = questions.flatMap((question, index) => {
     const answer = answers[index] ?? NO_ANSWER

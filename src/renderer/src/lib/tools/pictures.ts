@@ -1,4 +1,4 @@
-/** Pictures, by their names. SVG is left out: it is a text, and models refuse it as a picture. */
+/** Pictures that models can see, by their endings. SVG is left out: it is a text, and models refuse it as a picture. */
 const SHOWN_TYPES: Record<string, string> = {
   png: 'image/png',
   jpg: 'image/jpeg',
@@ -11,7 +11,7 @@ export function isPicture(path: string): boolean {
   return /\.(png|jpe?g|gif|webp|bmp|ico|tiff?|hei[cf])$/i.test(path)
 }
 
-/** Nothing for the formats that models cannot see. */
+/** Undefined for the formats that models cannot see. */
 export function shownTypeOf(path: string): string | undefined {
   return SHOWN_TYPES[path.slice(path.lastIndexOf('.') + 1).toLowerCase()]
 }

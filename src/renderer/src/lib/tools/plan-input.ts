@@ -12,7 +12,7 @@ export function normalizeSummary(value: unknown): string[] {
   return items.map((item) => item.trim()).filter(Boolean)
 }
 
-/** Its first line, without what makes it a heading. */
+/** The first line of the plan, without what makes it a heading. */
 export function inferTitleFromContent(content: string): string {
   const firstLine = content.split('\n').find((line) => line.trim()) ?? ''
   const title = firstLine

@@ -40,7 +40,7 @@ test('a draft is taken up again, a plan that was decided on stays what it is', a
     plan_id: entered.plan_id,
   })
 
-  // There is nothing to decide on yet.
+  // Without a saved plan there is nothing to decide on.
   expect(await call('ExitPlanMode', sessionId)).toEqual({ error: expect.stringContaining('SavePlan') })
   expect(await call('SavePlan', sessionId, { content: ' \n' })).toEqual({ error: 'Plan content is empty.' })
   const saved = await call('SavePlan', sessionId, {
@@ -51,7 +51,7 @@ test('a draft is taken up again, a plan that was decided on stays what it is', a
   await call('SavePlan', sessionId, { content: 'Shorter', summary: ['', ' '] })
   expect(plans.getPlanBySession(sessionId)).toMatchObject({ title: 'Shorter', specJson: undefined })
   expect(await call('ExitPlanMode', sessionId)).toMatchObject({ status: 'waiting_for_review' })
-  // What is said about the plan now must not change files yet.
+  // Plan mode stays on: what the user says about the plan now must not change files yet.
   expect(ui().planMode).toBe(true)
   ui().exitPlanMode()
   expect(await call('ExitPlanMode', sessionId)).toMatchObject({ status: 'not_in_plan_mode' })
@@ -75,7 +75,7 @@ test('a decision that could not be sent leaves the plan as it was', async () => 
   const sessionId = chat.createSession('code')
   const { id } = plans.createPlan(sessionId, 'Plan', { content: 'x', status: 'approved' })
   ui().enterPlanMode()
-  // No model is set up.
+  // Sending fails, since no model is set up.
   expect(await parts.sendImplementPlan(id)).toBe(false)
   expect(plans.getPlanBySession(sessionId)?.status).toBe('approved')
   expect(ui()).toMatchObject({ rightPanelTab: 'plan', planMode: true })

@@ -112,7 +112,7 @@ const exitPlanMode: ToolHandler = {
       return JSON.stringify({ status: 'not_in_plan_mode', message: 'You are not currently in plan mode.' })
     }
     const plan = usePlanStore.getState().getPlanBySession(sessionId)
-    // The user would have nothing to decide on.
+    // Without a new plan, the user would have nothing to decide on.
     if (plan?.status !== 'drafting' || !plan.content) {
       throw new Error('No new plan has been saved. Call SavePlan with the full plan first.')
     }

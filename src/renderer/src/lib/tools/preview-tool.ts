@@ -63,16 +63,19 @@ When the user asks for a chart, visualization, single-page app, report or other 
     const open = () => useUIStore.getState().openFilePreview(filePath, mode, sshConnectionId)
     if (context.showBeside) context.showBeside(open)
     else open()
-    // The panel says so, too.
+    // The call fails, but the panel stays open and tells the user of the problem.
     if (problem) throw toError(problem)
     return JSON.stringify({ success: true, message: `Opened ${path} in preview panel` })
   },
 }
 
-/** Behind the number of the line. A text in UTF-16, which begins with its mark, can be shown. */
+/**
+ * Finds a zero byte in the first line, which follows its number. A text in UTF-16 has such bytes too, but begins with its
+ * mark, and can be shown.
+ */
 const NO_TEXT = /^1\t(?!\ufffd\ufffd).*\0/
 
-/** What cannot be looked at now, the panel tries by itself. */
+/** Why the file cannot be shown. Undefined also when it cannot be read now: the panel tries again by itself. */
 async function findProblem(path: string, context: ToolContext): Promise<Failed | undefined> {
   const request = { path, limit: 1, most: 100_000 }
   const read = () => sessionFiles(context)('readText', request, context.signal)
@@ -83,7 +86,7 @@ async function findProblem(path: string, context: ToolContext): Promise<Failed |
   return { error: `${path} cannot be shown. Tell the user where it is instead.` }
 }
 
-/** Such a path lies on this machine, also when the session works on a remote one. */
+/** A Windows path lies on this machine, even when the session works on a server. */
 function isWindowsPath(path: string): boolean {
   return /^(?:[A-Za-z]:[\\/]|\\\\)/.test(path)
 }

@@ -20,9 +20,9 @@ import type { CheckedFile } from './write-tool.ts'
 /** In base64. Model servers refuse a conversation with a larger picture. */
 const LARGEST_PICTURE = 5 * 1024 * 1024
 
-/** Documents of which the host gives the text. */
+/** Documents whose text the host can read. */
 const READ_DOCUMENT = /\.(docx|xlsx)$/i
-/** There is a skill for these, which the people of a chat may not have run. */
+/** Documents that only a bot's chat gets as text. Elsewhere, agents have a skill for them, which runs programs. */
 const READ_FOR_CHAT = /\.pdf$/i
 
 export const readHandler: ToolHandler = {
@@ -57,7 +57,7 @@ export const readHandler: ToolHandler = {
       return readDocument({ path, realPath }, { offset, limit }, context)
     const request = { path, realPath, offset, limit, most: LONGEST_ANSWER, anyEncoding: true }
     const answer = await sessionFiles(context)('readText', request, context.signal)
-    // Whoever has tried knows what there is, and may go on to write it anew.
+    // An agent that has tried to read a file knows that it is there, and may go on to write it anew.
     const isThere = answer.error === undefined || answer.code === 'EFBIG'
     if (isThere && getKnownHash(context, path) === undefined) setKnownHash(context, path, IN_PART)
     if (answer.error !== undefined) {
@@ -67,7 +67,7 @@ export const readHandler: ToolHandler = {
     }
     const { content } = answer
     checkText(path, content)
-    // Nothing would look like an empty file.
+    // An empty answer would look like an empty file.
     if (!content && offset !== undefined)
       throw new Error(await describeEnd({ path, realPath }, offset, context))
     if (offset === undefined && limit === undefined) setKnownHash(context, path, await hashText(content))
@@ -78,7 +78,7 @@ export const readHandler: ToolHandler = {
   describeForChat: () => 'Read a text, a Word, Excel or PDF file (.docx, .xlsx, .pdf) or a picture',
 }
 
-/** Of what is no text, fewer lines would be as useless as all. */
+/** Fails if a file that is too long is no text, since fewer lines of it would be as useless as all. */
 async function checkFirstLine(file: CheckedFile, context: ToolContext): Promise<void> {
   const request = { ...file, limit: 1, most: LONGEST_ANSWER }
   const answer = await sessionFiles(context)('readText', request, context.signal)
@@ -95,10 +95,9 @@ async function describeEnd(file: CheckedFile, offset: number, context: ToolConte
 const tellEnd = (path: string, count: number, offset: number) =>
   `${path} has ${count} lines, so there is none from line ${offset} on.`
 
-/** Some models write numbers as texts, and null for what they leave out. */
 const READ_LESS = 'Read fewer lines with offset and limit'
 
-/** Whoever may not run programs, as the people of a bot's chat, has no other way to a price list. */
+/** Gives the text of a document. The people of a bot's chat may not run programs, and have no other way to a price list. */
 async function readDocument(
   file: CheckedFile,
   { offset, limit }: { offset: number | undefined; limit: number | undefined },
@@ -120,7 +119,7 @@ async function readPicture(file: CheckedFile, context: ToolContext): Promise<Too
   const mediaType = shownTypeOf(path)
   if (!mediaType) throw new Error(`${path} is a picture of a type that models cannot see. Convert it to PNG.`)
   const { data: base64 } = orThrow(await sessionFiles(context)('readFileBinary', file, context.signal))
-  // It stays on the disk as it is.
+  // The picture is made smaller for the model only. The file stays as it is.
   const picture = await fitPicture({ base64, mediaType }, context.signal)
   if (picture.base64.length > LARGEST_PICTURE) {
     throw new Error(`${path} is too large a picture for models to see. Make it smaller than 3.5 MB.`)
@@ -156,10 +155,10 @@ export const lsHandler: ToolHandler = {
   requiresApproval: (input, context) => needsReadApproval(resolveToolPath(input.path, context), context),
 }
 
-/** Reading longer ones would hold up the window. */
+/** In characters. Reading longer patterns would hold up the window. */
 const MOST_IGNORED = 4000
 
-/** A listing has one level, so that of a pattern such as "**\/node_modules/" the name alone counts. */
+/** A listing has one level, so in a pattern such as "**\/node_modules/" only the name counts. */
 function createNameTest(ignore: unknown): (name: string) => boolean {
   const patterns = (Array.isArray(ignore) ? ignore : []).map(String)
   if (patterns.join('').length > MOST_IGNORED) throw new Error('That is too much to ignore. Name less.')

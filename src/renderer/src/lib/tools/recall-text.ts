@@ -1,6 +1,6 @@
 /**
- * What an agent knows of a file from before the last restart. Its conversation holds all that it has read and written,
- * and with that in mind it may write a file anew that its user has changed since.
+ * Finds out what an agent knows of a file from before the last restart. Its conversation holds all that it has read and
+ * written, and with that in mind it may write a file anew that its user has changed since.
  */
 import { blocksOf, type ToolUseBlock } from '../../base/api/messages.ts'
 import { isObject } from '../../base/api/wire-json.ts'
@@ -13,7 +13,7 @@ import type { ToolContext } from './tool-types.ts'
 
 export async function recallHash(context: ToolContext, path: string): Promise<string | undefined> {
   const { sessionId, teammate, subAgent } = context
-  // These begin without a past.
+  // Only the session's own agent has a conversation to look in: teammates and sub-agents begin anew.
   if (sessionId === undefined || teammate || subAgent !== undefined) return undefined
   const wanted = normalizePath(path)
   const blocks = useChatStore.getState().getSessionMessages(sessionId).flatMap(blocksOf)
@@ -33,7 +33,7 @@ export async function recallHash(context: ToolContext, path: string): Promise<st
   return hasSeen ? IN_PART : undefined
 }
 
-/** The file as the agent knows it after one more call. */
+/** The file's text as the agent knows it after this call. */
 function follow(known: string | undefined, { name, input }: ToolUseBlock, result: string) {
   const isPart = input.offset != null || input.limit != null
   if (name === 'Read') return isPart ? known : result

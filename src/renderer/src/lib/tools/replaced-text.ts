@@ -1,8 +1,8 @@
-/** What a new text takes the place of, for the conversation to keep beside it. */
+/** The text that a change of a file has replaced, for the conversation to keep beside the call. */
 import type { ReplacedLines, ReplacedText } from '../../base/api/messages.ts'
 import { findChangedLines } from '../../base/changed-lines.ts'
 
-/** Some hundred lines. */
+/** In characters: some hundred lines. */
 const LONGEST_KEPT = 8000
 
 export function describeReplaced(before: string, after: string): ReplacedText {
@@ -26,7 +26,7 @@ export function describeReplaced(before: string, after: string): ReplacedText {
   return missingLines ? { changes, missingLines } : { changes }
 }
 
-/** So that pieces of a text are whole lines, and joined are that text again. */
+/** The lines of a text, each with its line feed: joined, they are that text again. */
 const withLineEnds = (text: string) => text.match(/[^\n]*\n|[^\n]+$/g) ?? []
 
 function takeLines(lines: string[], room: number): string[] {

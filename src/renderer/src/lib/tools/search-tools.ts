@@ -17,15 +17,15 @@ export function registerSearchTools(registry: ToolRegistry): void {
 
 type Place = Pick<ToolContext, 'workingFolder' | 'sshConnectionId' | 'bot'>
 
-/** Nothing stands for the host's own folder, which is searched when the session has none. */
+/** The folder to search. Undefined stands for the host's own folder, when the session has none. */
 function resolveSearchPath(input: unknown, context: Place): string | undefined {
   const path = resolveToolPath(input, context)
   return path === '.' ? undefined : path
 }
 
 /**
- * A pattern that begins at the root or a drive, also as one of its choices or behind an empty one. What it finds outside of
- * the folder is left out, but on Windows the mere look at "//server" hands that server the owner's sign-in.
+ * Patterns that may lead out of the folder, by a root, a drive or "..", also as one of their choices. What they find outside
+ * is left out, but on Windows the mere look at "//server" hands that server the owner's sign-in.
  */
 const LEADS_OUT = /(^\s*|[{,])([\\/~]|[a-z]:)|^\s*\{[^\\/]*[{,][,}]|\.\./i
 
@@ -33,7 +33,10 @@ function requiresApproval(input: Record<string, unknown>, context: Place): boole
   return needsReadApproval(resolveSearchPath(input.path, context), context)
 }
 
-/** Two separators may also meet where the choices of a pattern are put together. */
+/**
+ * Whether the pattern begins with the name of another computer, as in "//server". The two separators may also meet only
+ * where the choices of a pattern are put together.
+ */
 const namesComputer = (pattern: string, context: Place): boolean =>
   pattern.startsWith('{') || /^[\\/]\{/.test(pattern)
     ? /[\\/]{2}|[{,][\\/]/.test(pattern) && isOnOtherComputer('//', context)
@@ -41,7 +44,7 @@ const namesComputer = (pattern: string, context: Place): boolean =>
 
 const LONGEST_FOR_CHAT_MS = 5000
 
-/** What people of a bot's chat have it search for keeps a core busy, at their wish and as often as they like. */
+/** Searches for people in a bot's chat have limits: they keep a core busy, as often as anybody there likes. */
 const limitsOf = (context: ToolContext) =>
   context.bot ? { closed: closedTo(context), limitMs: LONGEST_FOR_CHAT_MS } : {}
 
@@ -67,12 +70,13 @@ export const globHandler: ToolHandler = {
 
   async execute(input, context) {
     const wanted = readPattern(input)
-    // To the host "~" would be a folder of this name.
+    // "~" moves from the pattern to the path, since in a pattern the host would take it for a folder of this name.
     const place = beginsAtHome(wanted) ? '~' : input.path
     const pattern = beginsAtHome(wanted) ? wanted.slice(2) : wanted
     const path = resolveSearchPath(place, context)
     await checkRealPath(path ?? '.', context, 'read')
-    // The folders that a pattern begins with are gone into also through links. For a bot, what is found there is left out.
+    // The search also follows links in the folders with which a pattern begins. For a bot, `keepInside` leaves out what is
+    // found there.
     const { folder } = splitPathPattern(pattern)
     if (folder && !context.bot)
       await checkRealPath(resolveToolPath(folder, { workingFolder: path }), context, 'read')
@@ -134,13 +138,13 @@ export const grepHandler: ToolHandler = {
   requiresApproval,
 }
 
-/** Whoever reads that nothing was found takes it for the whole folder. */
+/** Names the folders that a search has left out: a model that reads "nothing found" would take it for the whole folder. */
 function describeNotSearched(folders: string[], searched: unknown): string {
   const named = folders.map((folder) => nameFound(folder, searched))
   return named.length ? `Not searched: ${listShortly(named)}. To search one of them, name it in "path".` : ''
 }
 
-/** By their kinds: an office has thousands of them. What reads them is no matter of most searches. */
+/** Documents are counted by their kinds, since an office has thousands of them. How to read them matters to few searches. */
 function describeDocuments(names: string[]): string {
   const kinds = [...new Set(names.map((name) => name.slice(name.lastIndexOf('.')).toLowerCase()))].sort()
   if (!kinds.length) return ''
@@ -148,7 +152,7 @@ function describeDocuments(names: string[]): string {
   return `Not searched: ${count} no plain text (${kinds.join(', ')}).`
 }
 
-/** Whoever renames something needs them all, and each further search costs the whole conversation again. */
+/** An agent that renames something needs all names, and each further search costs the whole conversation again. */
 const MOST_NAMED = 100
 
 function listShortly(names: string[]): string {
@@ -161,7 +165,7 @@ function readPattern({ pattern }: Record<string, unknown>): string {
   return pattern
 }
 
-/** A pattern may climb out of the folder whose reading is allowed, by its dots or through a link. */
+/** Leaves out what was found outside of the folder, where a pattern may lead by ".." or a link. */
 async function keepInside(paths: string[], folder: string, context: ToolContext): Promise<string[]> {
   const root = await getRealPath(folder, context)
   const parents = new Map<string, Promise<boolean>>()

@@ -9,7 +9,7 @@ import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { ToolContext } from './tool-types.ts'
 
-/** The server and its machine are those of Linux. */
+/** The SSH server of these tests runs on this machine, with the commands of Linux. */
 const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let server: SshServer
@@ -26,7 +26,7 @@ beforeAll(async () => {
   store = (await import('../../stores/agent-store.ts')).useAgentStore
   const { ipcClient: ipc } = await import('../../base/ipc/ipc-client.ts')
   await (await import('./families.ts')).registerAllTools()
-  // As every run does before it begins.
+  // Asks the server for its system, as every run does before it begins.
   system = await import('../agent/prompt/agent-system.ts')
   system.followSystems()
   await system.findSystem(server.session)
@@ -151,7 +151,7 @@ test('what goes on in the background says how it began, and where it can be read
   })
   const announced = "printf '\\n> app@1.0.0 dev\\n> vite\\n\\n'; sleep 2; echo taken; exit 1"
   expect(await inBackground(announced)).toMatchObject({ exitCode: 1 })
-  // Other tests on this machine have others.
+  // Other tests on this machine sleep for other times, so `pgrep` finds only this process.
   const seconds = 10_000 + process.pid
   const { stdout, note } = await inBackground(`echo up; sleep 2; echo on; sleep ${seconds} & wait`)
   expect(stdout).toBe('up\n')
@@ -187,13 +187,13 @@ test('a connection that leads to another server is followed to the home folder t
   await ipc.invoke('SshService.updateConnection', { id: sshConnectionId, ...other.connection })
   await system.findSystem(context)
   expect(await run('Read', { file_path: '~/notes' })).toBe('other')
-  // What was allowed for the first server holds for no other.
+  // Calls of a run that began on the first server must not act on this one.
   const begun = { serverAddress: addressOf(server.connection) }
   const refused = { error: expect.stringContaining('leads elsewhere by now') }
   expect(await run('Write', { file_path: '~/notes', content: '' }, begun)).toMatchObject(refused)
   expect(await run('Bash', { command: 'rm ~/notes' }, begun)).toMatchObject(refused)
   expect(await readFile(join(other.home, 'notes'), 'utf8')).toBe('other')
-  // Whoever gets no answer from it must not take it for the user's own machine.
+  // Without an answer from the server, an agent must not take it for the user's own machine.
   await ipc.invoke('SshService.updateConnection', { id: sshConnectionId, port: 9 })
   expect(await system.findSystem(context)).toMatchObject({ platform: 'unknown', isServer: true })
 })

@@ -8,7 +8,7 @@ import type { ToolContext } from './tool-types.ts'
 
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed'] satisfies TaskItem['status'][]
 
-/** Without a session, every list that this window knows. */
+/** The task list of a session. Without a session, it has the tasks of all sessions in this window. */
 export function createSessionTasks({ sessionId, bot }: Pick<ToolContext, 'sessionId' | 'bot'>): TaskBoard {
   const { addTask, getTask, getTasks, getTasksBySession, updateTask, deleteTask } = useTaskStore.getState()
   const isForChat = bot !== undefined
@@ -89,7 +89,7 @@ export function createSessionTasks({ sessionId, bot }: Pick<ToolContext, 'sessio
   }
 }
 
-/** No model decides on which side of a bot's conversation a task is. */
+/** Sets for which side of a bot's conversation the task is, whatever the model has given. */
 function markSide(metadata: TaskItem['metadata'], isForChat: boolean): TaskItem['metadata'] {
   if (isForChat) return { ...metadata, ofChat: true }
   const { ofChat: _side, ...rest } = metadata ?? {}

@@ -5,7 +5,7 @@
 import { followSessions } from '../../stores/chat/side-data.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
-/** The latest, by session. */
+/** What to show when the user comes back to a session. Each keeps only the latest. */
 const waiting = new Map<string, () => void>()
 
 export function showIn(sessionId: string, show: () => void): void {
@@ -19,7 +19,7 @@ export const showOnReturn = (): (() => void) =>
       const show = waiting.get(sessionId ?? '')
       if (!show) return
       waiting.delete(sessionId ?? '')
-      // Behind the change of the conversation, which closes what was open beside the last one.
+      // Waits until the conversation has changed, since the change closes whatever was open beside the last one.
       setTimeout(show)
     },
     drop: (sessionId) => void waiting.delete(sessionId),

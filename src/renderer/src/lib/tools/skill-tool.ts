@@ -14,21 +14,21 @@ import type { ToolHandler } from './tool-types.ts'
 const BASE =
   "Load a skill by name to get detailed instructions or knowledge for a specific task. Returns the full content of the skill's SKILL.md file as context."
 
-/** It takes its place at once, and has its list when the first run begins. */
+/** The tool takes its place among the others at once, and names the skills when the first run begins. */
 export function registerSkillTools(registry: ToolRegistry): void {
   registry.register(createSkillHandler(BASE))
 }
 
 export const learnSkills: RunStep = { prepare: () => nameSkills(toolRegistry) }
 
-/** The store knows them: a question to the host would wait until what the user has just written is stored. */
+/** Takes the skills from the store: a question to the host would wait until what the user has just written is stored. */
 export async function nameSkills(registry: ToolRegistry): Promise<void> {
   const known = registry.get('Skill')?.definition.description
   if (known === undefined) return
   const { isLoaded, error, loadSkills } = useSkillsStore.getState()
   if (!isLoaded || error !== undefined) await loadSkills()
   const description = buildSkillDescription(useSkillsStore.getState().skills)
-  // The same text keeps what the model's server remembers of it.
+  // An unchanged description is not registered again: the model's server charges less for a text that it already knows.
   if (description !== known) registry.register(createSkillHandler(description))
 }
 
@@ -54,12 +54,12 @@ ${skills.map(({ name, description }) => `- **${name}**: ${description}`).join('\
 const createSkillHandler = (description: string): ToolHandler => ({
   isReadOnly: true,
   describeForChat({ permissions: { allowReadHome, allowShell } }) {
-    // Those that came with the application need commands.
+    // Skills that came with the application need commands; the owner's own are files of his home folder.
     const isOpen = ({ isBuiltIn }: SkillInfo) => (isBuiltIn ? allowShell : allowReadHome)
     const skills = useSkillsStore.getState().skills.filter(isOpen)
     return skills.length ? buildSkillDescription(skills) : undefined
   },
-  // Their owner's own are files of his home folder.
+  // The owner's own skills are files of his home folder, and need the right to read there.
   forStrangers: ({ SkillName: name }, { bot }) => {
     const { allowReadHome, allowShell } = bot.permissions
     const found = useSkillsStore.getState().skills.find((skill) => skill.name === name)
@@ -92,7 +92,7 @@ const createSkillHandler = (description: string): ToolHandler => ({
   },
 })
 
-/** The user's own machine need not have the program that runs scripts for Node, nor Chinese letters; the application brings both. */
+/** Names the application's own Node and its font with Chinese letters, since the user's machine may have neither. */
 function explainScripts({ workingDirectory, node, fonts }: SkillForAgent): string {
   const example = quote(`${workingDirectory}/scripts/foo.py`)
   return `CRITICAL: When executing any script mentioned in this skill, you MUST prepend the working_directory to form an absolute path, in quotes. For example, \`python scripts/foo.py\` becomes \`python ${example}\`. NEVER run a script by its bare relative path: your current folder is not the skill's folder. The other files that it names lie there, too. Where the skill says \`node\`, run ${quote(node)}.${fonts ? ` The folder of fonts, for a script that asks for it, is ${quote(fonts)}.` : ''}`
@@ -101,5 +101,5 @@ function explainScripts({ workingDirectory, node, fonts }: SkillForAgent): strin
 const ELSEWHERE =
   "CRITICAL: This skill lies on the user's own machine, while your commands run on a server that cannot reach it. Do not try to run its scripts or read its files. Follow its text as far as it goes without them, and tell the user when a step needs a script."
 
-/** Windows has no single quotes, and no path with a double one. */
+/** Windows knows no single quotes, and its paths contain no double ones. */
 const quote = (path: string) => (/^[a-z]:|^\\\\/i.test(path) ? `"${path}"` : quoteForShell(path))

@@ -1,6 +1,8 @@
 export type TaskInput = Record<string, unknown>
 
-/** Answers are what the model reads; nothing stands for a task that is not there. */
+/**
+ * What the task tools need from a list of tasks. The model reads the results; undefined means that there is no such task.
+ */
 export interface TaskBoard {
   create(input: TaskInput): object
   get(taskId: string): object | undefined

@@ -9,7 +9,7 @@ import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 type FindTaskBoard = (context: ToolContext) => TaskBoard | undefined
 
-/** Where the tasks of a run are kept: the first board that is there counts. The session's own list always is. */
+/** Where a run keeps its tasks: on the team's board if there is a team, else in the session's own list. */
 const taskBoards: FindTaskBoard[] = [findTeamBoard, createSessionTasks]
 
 export function registerTaskTools(registry: ToolRegistry): void {
@@ -21,7 +21,7 @@ const ACTIVE_FORM = text('Present continuous form shown in spinner when in_progr
 
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed', 'deleted']
 
-/** Of a task that was reported as "done", its agent would believe that it is. */
+/** A note for an unknown status, such as "done": without it, the agent would believe that the status has changed. */
 const noteUnknown = (status: unknown) =>
   status === undefined || status === null || STATUSES.includes(status)
     ? undefined

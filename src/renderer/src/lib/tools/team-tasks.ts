@@ -17,7 +17,7 @@ export function findTeamBoard({ sessionId, teammate }: ToolContext): TaskBoard |
   if (!team) return undefined
   const change = (taskId: string, patch: Partial<TeamTask>) =>
     teamEvents.emit({ type: 'team_task_update', sessionId, taskId, patch })
-  /** The other tasks that are named, each once. */
+  /** The tasks with these ids, each once and without the task itself. */
   const readOthers = (ids: unknown, taskId: string) =>
     Array.isArray(ids) ? team.tasks.filter(({ id }) => id !== taskId && ids.map(String).includes(id)) : []
 
@@ -38,7 +38,7 @@ export function findTeamBoard({ sessionId, teammate }: ToolContext): TaskBoard |
         ...(activeForm != null && { activeForm: String(activeForm) }),
       }
       teamEvents.emit({ type: 'team_task_add', sessionId, task })
-      // A new team is called together next anyway.
+      // A team without members gets no note: it is new, and its lead calls the members after making the tasks.
       const areAllDone = team.members.length > 0 && team.members.every(({ status }) => status === 'stopped')
       return {
         success: true,
@@ -68,7 +68,8 @@ export function findTeamBoard({ sessionId, teammate }: ToolContext): TaskBoard |
         throw new Error(
           `Task "${taskId}" is already completed and cannot be reverted. Create a new task for what is left, and call a teammate for it with its task_id.`,
         )
-      // What no teammate works on any more belongs to whoever goes on with it, or to nobody: then the next one takes it.
+      // A task whose teammate has stopped belongs to whoever goes on with it. If it is pending again it belongs to nobody,
+      // and the next teammate takes it.
       if (task.status === 'in_progress' && (findOwner(team, task)?.status ?? 'stopped') === 'stopped') {
         if (patch.status === 'in_progress') patch.owner = teammate?.name ?? 'lead'
         if (patch.status === 'pending') patch.owner = null

@@ -36,7 +36,7 @@ const TEAM_TOOLS: ToolHandler[] = [
       const teamName = String(team_name ?? '')
       const earlier = getTeam(sessionId)
       const stopped = earlier?.members.filter(({ status }) => status !== 'stopped') ?? []
-      // An earlier team gives way, and nobody could see or stop its teammates any more.
+      // The new team replaces an earlier one, whose teammates nobody could see or stop any more.
       abortAllTeammates(sessionId)
       teamEvents.emit({ type: 'team_start', sessionId, teamName, description: String(description ?? '') })
       return {
@@ -113,20 +113,23 @@ const TEAM_TOOLS: ToolHandler[] = [
     },
     {
       forTeammates: 'never',
-      // The user may have ended it meanwhile.
+      // Without a team, such as when the user has just ended it, there is nothing to approve.
       requiresApproval: (_input, { sessionId }) => getTeam(sessionId) !== null,
     },
   ),
 ]
 
-/** Whatever name it gives itself, it speaks neither as its user nor as a member, who would take the message for his own. */
+/**
+ * Whatever name the lead gives itself, it speaks neither as the user nor as a member, who would take the message for his
+ * own.
+ */
 function nameLead({ members }: Team, given: unknown): string {
   const name = String(given || 'lead')
   const others = ['user', ...members.map((member) => member.name)]
   return others.some((other) => other.toLowerCase() === name.toLowerCase()) ? 'lead' : name
 }
 
-/** Models write the names in capital letters as they like. */
+/** Finds the recipient without regard to capital letters, since models mix them up. */
 function findRecipient({ members }: Team, given: unknown): string {
   const wanted = String(given ?? 'all')
   const names = ['all', 'lead', ...members.map(({ name }) => name)]

@@ -20,7 +20,7 @@ export function resolveToolPath(input: unknown, place: Place): string {
   return folder && !isAbsolutePath(path) ? joinFsPath(folder, path) : path
 }
 
-/** Once resolved, only where the home folder is not known: to the host, "~" would be a name like any other. */
+/** True for a resolved path only where the home folder is not known: to the host, "~" would be a name like any other. */
 export const beginsAtHome = (path: string): boolean => /^~([\\/]|$)/.test(path)
 
 const isAbsolutePath = (path: string): boolean => /^([\\/]|[A-Za-z]:[\\/])/.test(path)
@@ -60,7 +60,10 @@ export function isPathInside(path: string, folder: string): boolean {
 export const isInside = (path: string, folder: string | undefined): boolean =>
   !!folder && isPathInside(path, folder)
 
-/** Alike for all ways in which some system writes them: without regard to capital letters, or with dots and blanks behind. */
+/**
+ * The names of the path below the folder, alike for all spellings that some system takes for the same: without regard to
+ * capital letters, or with dots and blanks behind.
+ */
 export const namesBelow = (path: string, folder: string | undefined): string[] =>
   normalizePath(path)
     .slice(normalizePath(folder ?? '').length + 1)

@@ -11,42 +11,48 @@ import type { ApproveToolCall, CallingRun } from '../agent/types.ts'
 
 export interface ToolHandler {
   definition: ToolDefinition
-  /** Takes the input as the model gave it and checks it itself. A thrown error reaches the model as `error`. */
+  /**
+   * Runs the tool. It checks the input itself, which is as the model gave it. A thrown error reaches the model as `error`.
+   */
   execute(input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent | CallAnswer>
   /** Without it the tool never needs approval. */
   requiresApproval?(input: Record<string, unknown>, context: ToolContext): ApprovalNeed
-  /** Calls in a row need not wait for each other. */
+  /** Whether the call may run at the same time as its neighbours. */
   beginsTogether?(input: Record<string, unknown>): boolean
-  /** The one file that a call changes, and nothing else. */
+  /** The path of the file that a call changes, if it changes nothing else. */
   changedFile?(input: Record<string, unknown>): unknown
   /** Where a call works, when not in the working folder. The user decides on that, too. */
   findFolder?(input: Record<string, unknown>, context: ToolContext): Promise<string | undefined>
-  /** How a model gets an input across that was longer than its answer may be. */
+  /** Tells the model how to give a long input in parts, when its answer was cut off within the call. */
   whenCutOff?: string
 
-  /** It changes nothing but the conversation's own notes. While an agent plans, it has only such tools. */
+  /** The tool changes nothing but the conversation's own notes. While an agent plans, it has only such tools. */
   isReadOnly?: boolean
-  /** Somebody has to sit in front of the screen: to answer it, or to look at what it shows. Scheduled jobs lack it. */
+  /**
+   * The tool needs somebody in front of the screen, to answer it or to look at what it shows. Scheduled jobs don't get it.
+   */
   needsUser?: 'to answer' | 'to look'
-  /** Whether the people of a bot's chat may have it called. Without a rule that takes the permission for the shell. */
+  /**
+   * Whether people of a bot's chat may have the tool called. Without a rule, they may if the bot is allowed to run commands.
+   */
   forStrangers?: StrangersRule
-  /** It acts on a messaging platform, through one of the user's bots. */
+  /** The tool acts on a messaging platform, through one of the user's bots. */
   ofBots?: boolean
-  /** It brings what strangers may have written. */
+  /** The tool brings what strangers may have written. */
   readsChat?: boolean
-  /** It says something where people read it. */
+  /** The tool sends messages to people. */
   speaksInChat?: boolean
-  /** Its description in a bot's chat, which is not offered it where this answers nothing. */
+  /** The tool's description in a bot's chat. If this gives undefined, the tool is not offered there. */
   describeForChat?(bot: CallingBot): string | undefined
-  /** It puts something before the user by itself: an answer may end with it, without a word. */
+  /** The tool shows the user something, so an answer may end with its call, without a text. */
   answersUser?: boolean
   /** An agent leads its team with it. */
   leadsTeam?: boolean
-  /** Whether the members of a team have it, whatever their lead has. Without a rule, whoever leads them decides. */
+  /** Whether the members of a team have it, whatever their lead has. Without a rule, they have it if their lead does. */
   forTeammates?: 'always' | 'never'
-  /** The switch in the settings that it obeys: while this answers `false`, no model is offered it. */
+  /** Whether the settings switch the tool on. While this gives `false`, no model is offered it. */
   isOn?(settings: AppSettings): boolean
-  /** Under which heading it is listed, by the texts of "tavrin:tools"; among the others without one. */
+  /** The heading under which the tool is listed, a key of "tavrin:tools". Without one, it stands among the others. */
   group?: 'fileSystem' | 'search' | 'shell' | 'taskManagement'
 }
 
@@ -56,7 +62,10 @@ export interface CallAnswer {
   failure?: CallFailure | undefined
 }
 
-/** They may be anybody. "unasked": whenever it needs no approval in their chat; "never" hides the tool from them, too. */
+/**
+ * Strangers are the people of a bot's chat, who may be anybody. "unasked": they may have it called whenever it needs no
+ * approval in their chat; "never" hides the tool from them, too.
+ */
 export type StrangersRule =
   'always' | 'unasked' | 'never' | ((input: Record<string, unknown>, caller: CallerContext) => boolean)
 
@@ -65,9 +74,9 @@ export interface ToolContext {
   sessionId?: string | undefined
   /** Relative paths begin here, and writing beyond it is asked about. */
   workingFolder?: string | undefined
-  /** File and shell tools then act on that host. */
+  /** The server on which file and shell tools act. Absent on this machine. */
   sshConnectionId?: string | undefined
-  /** Where that led when the run began. A call that would go elsewhere fails. */
+  /** The address of that server when the run began. A call that would go elsewhere fails. */
   serverAddress?: string | undefined
   signal: AbortSignal
   ipc: ChannelClient
@@ -77,11 +86,14 @@ export interface ToolContext {
   askAboutPlace?(path: string): ReturnType<ApproveToolCall>
   /** Keeps the text that the call has replaced in a file, for the user to see. */
   keepReplaced?(replaced: ReplacedText): void
-  /** For a call that brings what strangers have written: also the one who has others make it hears of that. */
+  /**
+   * Called once a call has brought words of strangers. For a sub-agent or teammate, the run that it works for is told as
+   * well.
+   */
   noteChat?(): void
-  /** Whether any call has brought such words so far. */
+  /** Whether any call has brought words of strangers so far. */
   holdsChat?(): boolean
-  /** Shows something beside the conversation of the run, once that is on the screen. */
+  /** Shows something beside the run's conversation, as soon as that is on the screen. */
   showBeside?(show: () => void): void
   /** What the run that makes the call may do. Whoever works on its behalf may do no more. */
   caller?: CallingRun | undefined
@@ -90,16 +102,16 @@ export interface ToolContext {
   /** The sub-agent that makes the call, by the call that started it. */
   subAgent?: string | undefined
 
-  /** Only runs that answer a bot's chat have it: an outsider speaks there, and what he may reach is limited. */
+  /** The bot, if the run works for the people of its chat: they are outsiders, and what they may reach is limited. */
   bot?: CallingBot | undefined
-  /** The chat that a run means by the current one when it answers the owner of its bot. */
+  /** The bot's chat, if the run answers the bot's owner in the window. */
   chat?: PluginChat | undefined
 
-  /** The agent definition that a scheduled job runs. */
+  /** The name of the agent that carries out a scheduled job. */
   callerAgent?: string | undefined
   /** The scheduled job that the run carries out. */
   jobId?: string | undefined
-  /** Where its result goes, when that is the chat of a bot. */
+  /** The chat to which a scheduled job's result goes, if any. */
   deliversTo?: PluginChat | undefined
   /**
    * What a scheduled job's run has delivered so far, shared by its calls. It sends each chat one message only; `delivered`
@@ -110,22 +122,25 @@ export interface ToolContext {
     | undefined
 }
 
-/** As whom the runs of a bot's chat make their calls, and so do its jobs. */
+/** What decides whether a call for a bot's chat is allowed, be it made by an answer or by a job. */
 export type CallerContext = Pick<ToolContext, 'workingFolder' | 'sshConnectionId'> & { bot: CallingBot }
 
 export interface CallingBot {
   id: string
   name: string
-  /** The bot's, with what its owner has put there for all of its chats. The chat's own is the working folder. */
+  /** The bot's folder, with files of its owner for all of its chats. The chat's own folder is the working folder. */
   folder?: string | undefined
   /** The platform's own id of the chat. */
   chatId: string
-  /** Who has written last. */
+  /** The person who wrote the latest message. */
   senderId?: string | undefined
   /** The home folder of the machine, whose files have rules of their own. */
   home?: string | undefined
-  /** As they are at the moment: the bot's owner may take them back while it works. */
+  /** Always the current permissions: the bot's owner may withdraw them while it works. */
   readonly permissions: PluginPermissions
-  /** It only makes the `AGENTS.md` of the bot's folder, which instructs the agent in all chats, out of the other files there. */
+  /**
+   * The agent only updates the `AGENTS.md` of the bot's folder from the other files there. This file instructs the agent in
+   * all chats.
+   */
   writesMemory?: boolean | undefined
 }

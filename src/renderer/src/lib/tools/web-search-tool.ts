@@ -9,10 +9,10 @@ export function registerWebSearchTool(registry: ToolRegistry): void {
   registry.register(webSearchHandler)
 }
 
-/** These show what they find in a window before the user. */
+/** These providers are searched in a window that the user sees. */
 const SEARCHING_IN_WINDOWS = ['google', 'bing', 'baidu']
 
-/** What a search brings, every later request carries along. Whoever wants a whole page opens it. */
+/** In characters. Each later request carries along what a search has brought. An agent that wants a whole page opens it. */
 const LONGEST_TEXT = 4000
 const cut = (text: string) => shortenText(text, LONGEST_TEXT)
 

@@ -40,7 +40,7 @@ export const writeHandler: ToolHandler = {
     const path = resolveToolPath(filePath, context)
     const realPath = await checkRealPath(path, context, 'write')
     const old = await readOld({ path, realPath }, context)
-    // Many programs export tables as texts that are named ".xls".
+    // A file that exists is judged by its content: many programs export tables as texts that are named ".xls".
     if (old) checkText(path, old)
     else checkNewText(path)
     const known = getKnownHash(context, path) ?? (await recallHash(context, path))
@@ -67,10 +67,10 @@ export const advise = (failed: Failed): Failed =>
     ? { ...failed, error: `${failed.error} Read it again and keep what is new.` }
     : failed
 
-/** A longer text would hold up the page. */
+/** A longer text is not compared with the new one, which would hold up the page. */
 const LONGEST_COMPARED = 1024 * 1024
 
-/** Undefined when there is no such file, and null for what is no text, or one too long to compare. */
+/** The file's present text. Undefined when there is no such file, null when it is no text or too long to compare. */
 async function readOld(file: CheckedFile, context: ToolContext): Promise<string | null | undefined> {
   const request = { ...file, most: LONGEST_COMPARED, anyEncoding: true }
   const old = await sessionFiles(context)('readText', request, context.signal)
@@ -78,7 +78,7 @@ async function readOld(file: CheckedFile, context: ToolContext): Promise<string 
   return old.code === 'EFBIG' ? null : undefined
 }
 
-/** With where links led when it was checked. */
+/** A file whose path was checked, with the place to which its links led at that time. */
 export type CheckedFile = Pick<WriteRequest, 'path' | 'realPath'>
 
 export type WriteRequest = Parameters<FileOperations['writeFile']>[0]
@@ -86,6 +86,6 @@ export type WriteRequest = Parameters<FileOperations['writeFile']>[0]
 export function write(request: WriteRequest, context: ToolContext) {
   context.signal.throwIfAborted()
   if (context.bot) countWritten(context.bot, request.content.length)
-  // Without the signal: once it has begun, its answer alone tells whether the file was written.
+  // Stop does not cancel the write: only its answer tells whether the file was written.
   return sessionFiles(context)('writeFile', { ...request, anyEncoding: true })
 }

@@ -16,17 +16,20 @@ export type MayRead = (path: string) => Promise<boolean>
 export interface TranslationBuffer {
   registry: ToolRegistry
   read(): string
-  /** The text as it will stand there, from a call whose input is still arriving; nothing when it cannot be told yet. */
+  /** The translation as it would be after a call whose input is still arriving; undefined when that cannot be told yet. */
   foresee(tool: string, partialInput: Record<string, unknown>): string | undefined
 }
 
 const IN_PARTS =
   'Write a long translation in parts: the first one with Write, each next one with Edit, where old_string is the last sentence in the buffer and new_string that sentence followed by the next part.'
 
-/** `begun` is what there is of the translation already. */
+/** `begun` is the part of the translation that exists already. */
 export function createTranslationBuffer(mayRead: MayRead, begun: string): TranslationBuffer {
   let buffer = begun
-  /** What was not written because it would have taken away most of the translation. */
+  /**
+   * The last text that `Write` refused because it would have removed most of the translation. Sent a second time, it is
+   * written.
+   */
   let doubted: string | undefined
 
   const write = defineTool(
@@ -42,7 +45,7 @@ export function createTranslationBuffer(mayRead: MayRead, begun: string): Transl
           'statusText',
           'Write must contain full translated text, not completion/status text. Keep current buffer and finish with TRANSLATION_DONE without tool calls.',
         )
-      // Some write the next part so, and nothing else would be left.
+      // Some models write only the next part with this tool, which would replace all of the translation so far.
       if (content.length < buffer.length / 2 && content !== doubted) {
         doubted = content
         throw new Error(
@@ -117,7 +120,7 @@ export function createTranslationBuffer(mayRead: MayRead, begun: string): Transl
     foresee(tool, input) {
       if (tool === 'Write') return buffer.trim() ? undefined : textOf(input.content)
       const [old, next] = [textOf(input.old_string), textOf(input.new_string)]
-      // Once the second text has begun, the first one is whole.
+      // Models write `old_string` before `new_string`: once that has begun, `old_string` is complete.
       if (tool !== 'Edit' || !old || !next?.startsWith(old) || findAtEnd(buffer, old) < 0) return undefined
       return replaceText(buffer, old, next)
     },
@@ -141,9 +144,9 @@ const readFiles = (mayRead: MayRead): ToolHandler => ({
     if (!named) throw new Error('file_path is required')
     // Windows signs its user in to any machine that is asked for a file, before anybody could refuse.
     if (/^[\\/]{2}/.test(named)) throw failure('elsewhere', 'Files of other machines cannot be read.')
-    // A link shows where it leads.
+    // The user is asked about the file that a link leads to.
     const { path } = orThrow(await ipcClient.invoke('FsService.realPath', { path: named }, signal))
-    // Nobody need be asked about a file that is not there.
+    // The file is read first: nobody need be asked about one that is not there.
     const answer = orThrow(await ipcClient.invoke('FsService.readDocument', { path, as: 'markdown' }, signal))
     const content = checkLength(answer.content, 'Go on without this file.')
     if (!(await mayRead(path))) throw failure('denied', 'The user does not want this file to be read.')
@@ -152,8 +155,8 @@ const readFiles = (mayRead: MayRead): ToolHandler => ({
 })
 
 /**
- * The first place counts; but a sentence that gets a next part behind it is the last one, though the same words may stand
- * further up, as those of a table do.
+ * Replaces the first place where `old` stands. Where `next` only adds to `old`, the end of the translation counts first: the
+ * same words may also stand further up, as in tables.
  */
 function replaceText(content: string, old: string, next: string): string | undefined {
   const end = next.startsWith(old) ? findAtEnd(content, old) : -1
@@ -166,7 +169,7 @@ function findAtEnd(content: string, text: string): number {
   return content.slice(start + text.length).trim() ? -1 : start
 }
 
-/** Some models say in the end that they are done, and would write that over the translation. */
+/** Some models finish by writing that they are done, which would replace the translation. */
 function isStatusInPlaceOf(content: string, buffer: string): boolean {
   const [length, room] = [content.trim().length, buffer.trim().length]
   return room > 0 && length <= Math.max(24, Math.floor(0.12 * room)) && isLikelyCompletionStatus(content)

@@ -6,7 +6,10 @@ import type { TranslationGap } from '../../stores/translate/outcome.ts'
 
 type Marked = Record<TranslationGap['what'], string[]>
 
-/** Also within code, which is kept as well: some models put the whole translation into a block. */
+/**
+ * Finds the headings, rows and blocks of code, within code as well, since some models put the whole translation into a
+ * block.
+ */
 function findMarked(text: string): Marked {
   const found: Marked = { headings: [], rows: [], codeBlocks: [] }
   let isCode = false
@@ -18,7 +21,8 @@ function findMarked(text: string): Marked {
       isCode = !isCode
       if (isCode) found.codeBlocks.push(line)
     } else if (marks) {
-      // Those that follow each other count as one: so do the lines of a comment, which are broken anew in another language.
+      // Headings of one level that follow each other directly count as one: they may be the lines of a comment, which are
+      // broken anew in another language.
       if (marks !== marksBefore) found.headings.push(line.slice(marks.length).trim())
     } else if (/^\s*\|/.test(line)) found.rows.push(line)
     marksBefore = marks
@@ -37,7 +41,10 @@ export function findGap(translation: string, source: string): TranslationGap | u
   return undefined
 }
 
-/** Numbers are the same in all languages. Only where they tell each heading that is missing, the first one is sure. */
+/**
+ * Finds the first missing heading by its number, which is the same in all languages. It is only sure when the numbers tell
+ * every heading that is missing.
+ */
 function nameFirst(wanted: Marked, there: Marked, missing: number): { first?: string } {
   const numberOf = (heading: string) => heading.match(/\d+/g)?.join('.')
   const numbers = new Set(there.headings.map(numberOf))

@@ -4,7 +4,7 @@ import type { AgentEvent } from '../agent/types.ts'
 
 const LONGEST_SUBJECT = 40
 
-/** The same rounds when the event changes nothing that is shown. */
+/** Adds an event of the agent to the rounds that the page shows. Answers the same rounds when nothing shown changes. */
 export function followAgent(rounds: TranslationRound[], event: AgentEvent): TranslationRound[] {
   switch (event.type) {
     case 'iteration_start':
@@ -23,7 +23,7 @@ export function followAgent(rounds: TranslationRound[], event: AgentEvent): Tran
       const { id, failure } = event.toolCall
       return putCall(rounds, { id, status: failure ? 'error' : 'completed', failure })
     }
-    // Its calls are never run.
+    // The calls of a failed attempt are never run.
     case 'attempt_failed':
       return changeLast(rounds, () => [])
     default:

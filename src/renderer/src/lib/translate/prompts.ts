@@ -85,7 +85,10 @@ You have access to five tools that operate on a shared translation buffer:
 </rules>`
 }
 
-/** A conversation that has grown too long for the model is given up; the next one, a new task, goes on in the same buffer. */
+/**
+ * What the agent is to do in one conversation. Once that is too long for the model, the next task begins a new conversation
+ * and goes on in the same buffer.
+ */
 export interface TranslationTask extends Languages {
   text: string
   number: number

@@ -1,11 +1,13 @@
-/** What the user replaces or clears can be brought back for a while. */
+/** Replaces or clears the texts of the translation page, which the user can undo for a while. */
 import { toast } from 'sonner'
 import { texts } from '../../locales/texts.ts'
 import { type TranslationTexts, useTranslateStore } from '../../stores/translate-store.ts'
 
 const UNDO_MS = 8000
 
-/** Taking it back replaces texts too, perhaps some that were typed since. */
+/**
+ * Replaces texts and offers to undo it. The undo can itself be undone, since it may replace texts that were typed meanwhile.
+ */
 export function replaceTexts(next: Partial<TranslationTexts>, message: 'textCleared' | 'textReplaced'): void {
   const state = useTranslateStore.getState()
   const before = Object.fromEntries(
@@ -23,6 +25,6 @@ export function offerUndo(message: 'textCleared' | 'textReplaced', onClick: () =
 function bringBack(before: Partial<TranslationTexts>): void {
   const { isTranslating } = useTranslateStore.getState()
   const { sourceText = '', selectedFile = null } = before
-  // A translation that has begun since keeps its place.
+  // A translation that is under way by now goes on: only the source text and its file are brought back.
   replaceTexts(isTranslating ? { sourceText, selectedFile } : before, 'textReplaced')
 }

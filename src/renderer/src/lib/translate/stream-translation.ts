@@ -13,11 +13,11 @@ interface StreamedTranslation extends Languages {
   text: string
   config: ProviderConfig
   signal: AbortSignal
-  /** Gets the whole translation so far. */
+  /** Called with the whole translation so far. */
   onText(text: string): void
 }
 
-/** The translation as the one answer of a model. */
+/** Has a model write the whole translation in one answer. */
 export async function streamAiTranslation({
   text,
   config,

@@ -110,7 +110,7 @@ test.each([
   await translate()
   const outcome = { how: 'failed', reason: expect.any(String) }
   expect(shown()).toEqual(done('Earlier', outcome, 'whole'))
-  // Half a text stays known as half a text.
+  // An earlier translation that was only a part is still marked as a part.
   store.setState({ outcome: { how: 'stopped' } })
   for (let count = 0; count < 2; count++) {
     page.model.setScript(script)
@@ -167,7 +167,7 @@ test('the agent translates fifty pages part by part, and corrects itself', async
       { tool: 'Edit', input: { old_string: 'Part 7\n', new_string: "Part $& costs $1, $' and $$\n" } },
       { tool: 'Edit', input: { old_string: 'nowhere', new_string: '' } },
       { tool: 'Write', input: { content: '翻译已完成。' } },
-      // The last part once more, in place of all.
+      // The model writes only the last part again, in place of the whole translation.
       { tool: 'Write', input: { content: translated.at(-1) } },
     ],
     [{ text: 'TRANSLATION_DONE' }],
@@ -208,7 +208,7 @@ test('a conversation without room for more is given up, and the next one goes on
   page.model.setScript([
     [{ tool: 'Write', input: { content: 'One.' } }, { usage: { input: 7900, output: 200 } }],
     [{ tool: 'Edit', input: { old_string: 'One.', new_string: 'One. Two.' } }],
-    // The service may also be the first to find it too long.
+    // The service may also be the first to find the conversation too long.
     [{ status: 400, body: { error: { message: 'prompt is too long' } } }],
     [{ tool: 'Edit', input: { old_string: 'Two.', new_string: 'Two. Three.' } }],
     [{ text: 'TRANSLATION_DONE' }],
@@ -227,7 +227,7 @@ test('what the agent writes shows while it arrives, and stays when it is stopped
   const text = `${'Hello world. '.repeat(4000)}The end.`
   page.model.setScript([{ tool: 'Write', input: `{"content":"${text}` }, { wait: 'forever' }])
   const ended = translate()
-  // All that has come, though nothing follows that would bring it along.
+  // All that has come is shown, though no further piece follows.
   await vi.waitFor(() => expect(store.getState().translatedText).toBe(text), SOON)
   translation.stopTranslation()
   await ended

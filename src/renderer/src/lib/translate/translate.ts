@@ -23,26 +23,29 @@ import { streamAiTranslation } from './stream-translation.ts'
 import { runTranslationAgent } from './translation-agent.ts'
 import { findTranslationModel } from './translation-model.ts'
 
-/** Its waits are told under this name. */
+/** Stands in for a session's id where the translation tells what it waits for, and is the id of its notices. */
 export const TRANSLATION = 'translation'
 
-/** As in conversations: text comes more often than anyone can read it, and all of it is drawn again. */
+/**
+ * How often new text is shown, as in conversations: it comes more often than anyone can read it, and all of it is drawn
+ * again.
+ */
 const SHOWN_EVERY_MS = 33
 
 interface TranslationRun extends Run {
-  /** Takes the whole text as it stands. */
+  /** Called with the whole translation so far. */
   write(text: string): void
-  /** From then on nothing of it reaches the page. */
+  /** Ends the run: from then on nothing of it reaches the page. */
   end(outcome: TranslationOutcome): void
 }
 
 let current: TranslationRun | undefined
 
-/** What has come so far stays. */
+/** The part of the translation that has come so far stays. */
 export const stopTranslation = () => current?.end({ how: 'stopped' })
 
 const shownBefore = keepOverReload('zenthari-translation', () => {
-  // The page that comes next does not go on with it.
+  // A reload ends the translation, since the new page cannot go on with it.
   stopTranslation()
   const { agentMode, sourceText, selectedFile, translatedText, agentSteps, outcome } =
     useTranslateStore.getState()
@@ -50,7 +53,7 @@ const shownBefore = keepOverReload('zenthari-translation', () => {
 })
 if (shownBefore) useTranslateStore.setState(shownBefore)
 
-/** Whether there is a part of this translation, and only the rest is left to do. */
+/** Whether the page holds only a part of this translation, to which the agent can add the rest. */
 export function canGoOn(state: TranslateState): boolean {
   const { isTranslating, outcome, translatedText, sourceText, targetLanguage } = state
   const { text, targetLanguage: language } = outcome?.source ?? {}
@@ -59,8 +62,8 @@ export function canGoOn(state: TranslateState): boolean {
 }
 
 /**
- * With what is on the page now; the user may go on changing it. `mayRead` asks about a file that the agent wants to see.
- * Whoever goes on has the agent add to the translation what is missing, in either mode.
+ * Translates what is on the page now; the user may go on changing it. `mayRead` asks about a file that the agent wants to
+ * see. With `goesOn`, the agent adds to the translation what is missing, in either mode.
  */
 export async function translate(mayRead: MayRead, goesOn = false): Promise<void> {
   const { sourceText, sourceLanguage, targetLanguage, overrideModel, agentMode } =
@@ -100,7 +103,7 @@ export async function translate(mayRead: MayRead, goesOn = false): Promise<void>
   }
 }
 
-/** Also for who is on another page by now. The next translation takes it away. */
+/** The user is told by a notice, since he may be on another page by now. The next translation takes it away. */
 const tellFailure = (reason: string) =>
   toast.error(texts.t('translatePage.failed', { ns: 'layout' }), { id: TRANSLATION, description: reason })
 
@@ -139,10 +142,10 @@ function beginRun(source: TranslationSource, begun: string): TranslationRun {
         source: isOld ? earlier?.source : source,
       }
       endTranslation({ translatedText: isOld ? before : text, outcome: { ...outcome, ...shown } })
-      // What it still waits for is over too.
+      // Also ends whatever the run still waits for.
       stop.abort()
       if (isOld || begun || !before.trim() || isWhole(outcome)) return
-      // A few words now stand where a whole document may have stood.
+      // An unfinished translation may have replaced a whole document, so that one can be brought back.
       offerUndo('textReplaced', () => {
         stopTranslation()
         replaceTexts({ translatedText: before, outcome: earlier, agentSteps }, 'textReplaced')
@@ -159,7 +162,10 @@ function findOmission(text: string, source: string): TranslationOutcome | undefi
   return isTooShort(text, source) ? { how: 'tooShort' } : undefined
 }
 
-/** Every language needs far more than a quarter of the bytes of another one. A few words may well become one. */
+/**
+ * No language needs less than a quarter of the bytes of another one, so such a translation lacks something. Only short texts
+ * may shrink that much.
+ */
 const isTooShort = (text: string, source: string) =>
   guessTokensOf(source) > 500 && guessTokensOf(text) < guessTokensOf(source) / 4
 

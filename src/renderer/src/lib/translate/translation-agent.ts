@@ -29,19 +29,19 @@ export interface AgentTranslation extends Languages {
   text: string
   config: ProviderConfig
   signal: AbortSignal
-  /** Gets the whole translation as it stands, also while a part is still being written. */
+  /** Called with the whole translation so far, also while a part is still being written. */
   onText(text: string): void
   onEvent(event: AgentEvent): void
   mayRead: MayRead
-  /** What there is of the translation already: only the rest is translated. */
+  /** The part that is translated already. Only the rest is still to do. */
   begun: string
 }
 
 /** Enough for a short text, with all its corrections. */
 const LEAST_ROUNDS = 12
-/** A long one needs as many more as it has parts, and models make small ones. */
+/** A long text gets one more round for each part of this size, since models write small parts. */
 const TOKENS_OF_ROUND = 1000
-/** So much of the translation shows where to go on. */
+/** So many characters from the end of the translation show the agent where to go on. */
 const END_LENGTH = 1000
 
 export async function runTranslationAgent(translation: AgentTranslation): Promise<TranslationOutcome> {
@@ -52,7 +52,8 @@ export async function runTranslationAgent(translation: AgentTranslation): Promis
   let wasToldToGoOn = false
   for (let number = 1; ; number++) {
     const before = buffer.read()
-    // Later on, only the end is still to come.
+    // Only an earlier translation, which the user continues, can have gaps in its middle. After the first task, only the end
+    // is missing.
     const gap = number === 1 && before ? findGap(before, text) : undefined
     const task = { ...translation, number, end: before.slice(-END_LENGTH), gap }
     const work = await workOnTask(task, buffer, mostRounds - rounds)
@@ -67,14 +68,15 @@ export async function runTranslationAgent(translation: AgentTranslation): Promis
     if (hasText && !work.cutOff && !work.isFull) {
       const said = work.said.trim()
       const isDone = !said || said.includes('TRANSLATION_DONE') || isLikelyCompletionStatus(said)
-      // It may ask whether to go on. Once, since some write all of it anew each time.
+      // An agent that stops without saying that it is done may be asking whether to go on. It is told to only once, since
+      // some then write everything anew.
       if (!isDone && hasGoneOn && !wasToldToGoOn) {
         wasToldToGoOn = true
         continue
       }
       return { how: 'finished', model: config.model, ...(!isDone && { said }) }
     }
-    // What was seen of a text that has never arrived is all there is.
+    // The page also shows text that never reached the buffer, so there is a translation that broke off.
     if (hasText || work.foreseen.trim())
       return { how: 'cutOff', reason: work.cutOff === 'filter' ? 'filter' : 'part' }
     return { how: 'failed', reason: say('agentWroteNothing') }
@@ -88,9 +90,9 @@ interface TaskResult extends WorkResult {
   isFull: boolean
   /** Why the last answer has ended before its time. */
   cutOff: CutOff | undefined
-  /** Its last words. */
+  /** The agent's last words. */
   said: string
-  /** What was seen of a text that has never reached the buffer. */
+  /** The beginning of a text that the page shows, though it never reached the buffer. */
   foreseen: string
 }
 
@@ -117,7 +119,7 @@ async function workOnTask(
       foreseen = buffer.foresee(tool, event.partialInput) ?? foreseen
       if (foreseen) onText(foreseen)
     } else if (event.type === 'tool_call_result' || event.type === 'attempt_failed') {
-      // While nothing is there yet, the beginning of a text is better than none.
+      // While the buffer is empty, the beginning of a text that has not reached it stays on the screen.
       if (buffer.read()) foreseen = ''
       onText(buffer.read() || foreseen)
     } else if (event.type === 'message_end') {
@@ -144,11 +146,11 @@ async function workOnTask(
       signal,
       maxIterations,
       isOver,
-      // A summary of the source text could not be translated.
+      // The conversation is never summed up, since a summary of the source text could not be translated.
       contextCompression: undefined,
     },
     context: { signal, ipc: ipcClient },
-    // The one tool that could do harm asks by itself.
+    // No call is approved here: `FileRead`, the one tool that could do harm, asks the user by itself.
     approve: async () => false,
     hear,
   })

@@ -16,7 +16,7 @@ import type { Compression, ContextLimits } from '../types.ts'
 import { mergeUsage } from '../usage.ts'
 import { serializeMessages, writeSummary } from './conversation-summary.ts'
 
-/** Nothing where the user wants no summaries. */
+/** How full the context of the model is. Undefined where the user wants no summaries. */
 export function limitsOf(config: ProviderConfig, messages: UnifiedMessage[]): ContextLimits | undefined {
   if (!useSettingsStore.getState().contextCompressionEnabled) return undefined
   const contextLength = findModel(useProviderStore.getState(), config)?.contextLength
@@ -24,14 +24,14 @@ export function limitsOf(config: ProviderConfig, messages: UnifiedMessage[]): Co
   return { contextLength, contextTokens }
 }
 
-/** From "filling" on old tool results are cut, and a full one is summed up. */
+/** Old tool results are cut once the context is "filling", and the conversation is summed up once it is "full". */
 export function fillOf(tokens: number, limits: ContextLimits | undefined): 'full' | 'filling' | undefined {
   const share = tokens / (limits?.contextLength || Number.POSITIVE_INFINITY)
   if (share >= 0.8) return 'full'
   return share >= 0.65 ? 'filling' : undefined
 }
 
-/** A conversation in its rounds, and the one before which its summary will stand. */
+/** The conversation in rounds, and the index of the round before which its summary will stand. */
 export interface CompressionPlan {
   rounds: UnifiedMessage[]
   index: number
@@ -41,13 +41,13 @@ interface CompressionOptions extends ContextLimits {
   signal: AbortSignal
   /** What the summary should dwell on. */
   focus?: string | undefined
-  /** Hears of each request, also when nothing comes of it. */
+  /** Called with the tokens of each request, also when no summary comes of it. */
   count?(usage: TokenUsage): void
 }
 
 /**
- * Nothing when there is too little to sum up: with long instructions and many tools, a summary may not make the whole
- * much shorter, which takes up so many tokens.
+ * Finds out what to sum up. Undefined where a summary would free too little, as when instructions and tools fill most of the
+ * context.
  */
 export function planCompression(messages: UnifiedMessage[], contextTokens = 0): CompressionPlan | undefined {
   const rounds = partIntoRounds(messages).filter(({ role, content }) => role !== 'system' && content.length)
@@ -55,7 +55,10 @@ export function planCompression(messages: UnifiedMessage[], contextTokens = 0): 
   return index ? { rounds, index } : undefined
 }
 
-/** Fails as a whole: nothing is replaced by half a summary. */
+/**
+ * Sums up the first part of the conversation. Fails when any part of the summary does: nothing is replaced by half a
+ * summary.
+ */
 export async function compressMessages(
   { rounds, index }: CompressionPlan,
   provider: ProviderConfig,
@@ -82,7 +85,7 @@ export async function compressMessages(
   }
   const messages = rounds.toSpliced(index, 0, summary)
   const after = contextOf(messages)
-  // The prompt and the tools take the same room as before.
+  // The tokens of the prompt and the tools, which take the same room as before.
   const others = Math.max(0, tokensBefore - guessTokens(before))
   const contextTokens = Math.round(others + guessTokens(after))
   summary.usage = { ...usage, contextTokens }
@@ -90,16 +93,21 @@ export async function compressMessages(
   return { messages, summary, next: rounds[index] as UnifiedMessage, contextTokens, ...counts }
 }
 
-/** How much of it the model may still have to read: else it would soon be too long again. */
+/**
+ * The summary and what stays beside it may have at most this share of the conversation, or it would soon be too long again.
+ */
 const MOST_LEFT = 0.6
-/** What is gained has to be worth a request. */
+/** A summary has to free at least this share to be worth a request. */
 const LEAST_GAIN = 0.1
 
-/** Where the summary goes; 0 when it would gain nothing. A fifth of the messages stay as they are, from four to ten. */
+/**
+ * Finds the index of the round before which the summary goes; 0 when a summary would gain nothing. Mostly the last fifth of
+ * the messages stays as it is, from four to ten of them.
+ */
 function findPlace(rounds: UnifiedMessage[], contextTokens: number): number {
   const total = guessTokens(contextOf(rounds))
   const lowest = rounds.findLastIndex(({ source }) => source === 'summary') + 1
-  // The next one tells what the last one has told.
+  // The new summary is not written yet. To estimate its length, the last one stands in for it, which it will repeat.
   const summary = rounds[lowest - 1] ?? BLANK
   const countLeft = (index: number) => guessTokens(contextOf(rounds.toSpliced(index, 0, summary)))
   const kept = Math.min(10, Math.max(4, Math.floor((rounds.length - lowest) / 5)))

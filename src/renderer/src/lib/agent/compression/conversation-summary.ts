@@ -25,9 +25,9 @@ import { askModel } from '../ask-model.ts'
 
 const INPUT_LIMIT = 500
 const RESULT_LIMIT = 800
-/** Of the model's window: the rest is for its instructions and for what it writes. */
+/** A transcript may fill this share of the model's window: the rest is for the instructions and for the summary. */
 const MOST_AT_ONCE = 0.6
-/** A shorter text that is refused would be refused in halves, too. */
+/** In characters. A shorter transcript is not halved: a model that refuses it would refuse the halves, too. */
 const SHORTEST_PART = 4000
 
 interface SummaryOptions {
@@ -37,12 +37,12 @@ interface SummaryOptions {
   count(usage: TokenUsage): void
 }
 
-/** Another attempt would cost as much, and mostly bring as little. */
+/** The model has written nothing. It is not asked again: that would cost as much, and mostly bring as little. */
 class EmptySummaryError extends Error {
   override readonly name = 'EmptySummaryError'
 }
 
-/** What is too long to be read at once becomes two summaries, one behind the other. */
+/** A transcript that is too long to be read at once gets two summaries, one behind the other. */
 export async function writeSummary(
   transcript: string,
   provider: ProviderConfig,
@@ -75,7 +75,7 @@ export async function writeSummary(
       onUsage: count,
     })
     if (!text.trim()) throw new EmptySummaryError(say('emptyResultError'))
-    // It may repeat what has only been read.
+    // The summary may repeat tags from files and chats that the model has only read.
     return withoutOwnTags(text.trim())
   }
 
@@ -87,7 +87,10 @@ export async function writeSummary(
   }
 }
 
-/** Only a message begins at the beginning of a line: in a file or a chat, anybody may have written what others say. */
+/**
+ * Lines within a message are indented, so that only a message begins at the beginning of a line: in a file or a chat,
+ * anybody may have written what looks like one.
+ */
 export function serializeMessages(messages: UnifiedMessage[]): string {
   return tellHalfAnswers(leaveOutFiltered(messages))
     .flatMap(({ role, content }) => {
@@ -100,7 +103,7 @@ export function serializeMessages(messages: UnifiedMessage[]): string {
 
 const LINE_END = /\r\n|[\n\r\u2028\u2029]/g
 
-/** A call with what came of it. */
+/** A tool call with its result. */
 export const serializeCall = (call: Omit<ToolUseBlock, 'type'>, content: ToolResultContent): string =>
   [
     serializeBlock({ type: 'tool_use', ...call }),

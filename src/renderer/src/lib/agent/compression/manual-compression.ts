@@ -22,7 +22,7 @@ export async function manualCompressContext(focus?: string): Promise<void> {
   if (!turn || hasActiveSessionRun(sessionId)) return
   const messages = getSessionMessages(sessionId)
   const plan = planCompression(messages)
-  // Of a few short messages a summary would be longer than they are.
+  // A summary of a few short messages would be longer than they are.
   const isShort = plan && plan.rounds.length < LEAST_ROUNDS && guessTokens(plan.rounds) < LEAST_TOKENS
   if (!plan || isShort) {
     toast.warning(compressionText('needless'), { description: compressionText('needlessDescription') })
@@ -30,7 +30,7 @@ export async function manualCompressContext(focus?: string): Promise<void> {
   }
 
   toast.info(compressionText('began'), { description: compressionText('beganByHandDescription') })
-  // As a run of its own: a message that is sent meanwhile waits, and Stop ends it.
+  // Summing up is a run of its own: a message that is sent meanwhile waits, and Stop ends it.
   const run = startRunBeforeQueue(sessionId)
   const { signal } = run
   try {

@@ -21,7 +21,7 @@ export function tellCompressed({
   toast.success(compressionText('done'), { description })
 }
 
-/** The work goes on, with less and less room. */
+/** Tells the user that the conversation could not be summed up. The work goes on, with less and less room. */
 export function tellNotCompressed(error: Error, config: ProviderConfig): void {
   toast.warning(compressionText('notDone'), { description: explainFailure(error, config) })
 }

@@ -1,4 +1,4 @@
-/** A plan is carried out once every task that its agent has made of it is done. Without any, nobody knows. */
+/** A plan is carried out once all tasks that its agent has made of it are done. Without tasks, nobody can tell. */
 import { usePlanStore } from '../../../stores/plan-store.ts'
 import { isOfChat } from '../../../stores/task/lists.ts'
 import { useTaskStore } from '../../../stores/task-store.ts'
@@ -14,7 +14,7 @@ export const noteCompletion: RunStep = {
       .getState()
       .getTasksBySession(run.sessionId)
       .filter((task) => !isOfChat(task))
-    // Those of the planning itself were done before it began.
+    // Tasks that were last changed before the plan was begun belong to the planning.
     const hasOwn = tasks.some(({ updatedAt }) => updatedAt >= plan.updatedAt)
     if (hasOwn && tasks.every(({ status }) => status === 'completed')) completePlan(plan.id)
   },

@@ -4,8 +4,8 @@ import { extractPlanSummaryItems } from './plan-summary.ts'
 const PINNED: PlanStatus[] = ['approved', 'implementing']
 
 /**
- * The plan that the agent is to carry out, or does already, with all that was saved of it: what it once said about it is part
- * of what was summed up, and no tool gives it back.
+ * The plan that the agent is about to carry out or is at work on, with its whole text: what the agent said about it may have
+ * been summed up since, and no tool gives it back.
  */
 export function describePinnedPlan(sessionId: string): string[] {
   const plan = usePlanStore.getState().getPlanBySession(sessionId)

@@ -1,4 +1,7 @@
-/** What the user decides about a plan goes to its agent as a message, in the user's language: it stands there as theirs. */
+/**
+ * The user's decision about a plan goes to its agent as a message, in the user's language: it stands in the conversation as
+ * his.
+ */
 import { texts } from '../../../locales/texts.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { type Plan, usePlanStore } from '../../../stores/plan-store.ts'
@@ -9,7 +12,10 @@ import { extractPlanSummaryItems } from './plan-summary.ts'
 
 const say = texts.getFixedT(null, 'tavrin', 'plan.message')
 
-/** Answers false when nothing was sent: the user knows why, and the plan is what it was. */
+/**
+ * Has the agent carry out the plan. Answers false when nothing was sent: the user has been told why, and the plan is
+ * unchanged.
+ */
 export async function sendImplementPlan(planId: string): Promise<boolean> {
   const plan = usePlanStore.getState().plans[planId]
   if (!plan) return false
@@ -26,7 +32,7 @@ export async function sendImplementPlan(planId: string): Promise<boolean> {
   })
 }
 
-/** As `sendImplementPlan`. */
+/** Answers as `sendImplementPlan` does. */
 export async function sendPlanRevision(planId: string, feedback: string): Promise<boolean> {
   const plan = usePlanStore.getState().plans[planId]
   if (!plan) return false

@@ -12,10 +12,13 @@ import { answersChat } from '../side.ts'
 import { getTeam } from '../teams/tasks.ts'
 import { toolRegistry } from '../tool-registry.ts'
 
-/** What stands on a team's board is taken up by teammates that were called before and may write. */
+/**
+ * These tools change no file, but they do change a team's board. Teammates that were called before the planning may write,
+ * and would take up what stands there.
+ */
 const BOARD_CHANGES = new Set(['TaskCreate', 'TaskUpdate'])
 
-/** By the signals of the runs. */
+/** Runs that only plan, by their signals. */
 const planning = new WeakSet<AbortSignal>()
 
 export const isPlanning = ({ signal }: { signal: AbortSignal }) => planning.has(signal)

@@ -10,7 +10,9 @@ type Summarized = Pick<Plan, 'specJson' | 'content'>
 /** For the agent: the summary that was saved with the plan, else the first points of its text. */
 export const extractPlanSummaryItems = (plan: Summarized) => summarize(plan, [BULLET, NUMBER])
 
-/** For the user, who sees numbered lines as they stand among the others. */
+/**
+ * For the user: the saved summary, else the bulleted points. Numbered lines count as any other line, and keep their numbers.
+ */
 export const extractPlanSummary = (plan: Summarized) => summarize(plan, [BULLET])
 
 function summarize({ specJson, content }: Summarized, markers: RegExp[]): string[] {
@@ -30,7 +32,7 @@ function readSavedSummary(specJson: string | undefined): string[] {
   }
 }
 
-/** Only the lines that have it. */
+/** The lines that begin with the marker, each without it. */
 function withoutMarker(lines: string[], marker: RegExp): string[] {
   return lines.filter((line) => marker.test(line)).map((line) => line.replace(marker, ''))
 }

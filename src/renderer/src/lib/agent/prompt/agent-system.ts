@@ -12,7 +12,10 @@ export interface AgentSystem extends Omit<SystemDescription, 'home'> {
   name?: string | undefined
 }
 
-/** By connection. Each is asked once, since its answer would hold up every message. */
+/**
+ * What each machine has said about itself, by connection. It is asked only once, since its answer would hold up every
+ * message.
+ */
 const systems = new Map<string, Promise<AgentSystem | undefined>>()
 const homes = new Map<string, string>()
 
@@ -20,7 +23,7 @@ const homes = new Map<string, string>()
 export const getHome = ({ sshConnectionId = '' }: SessionPlace): string | undefined =>
   homes.get(sshConnectionId)
 
-/** A server that gives no answer is still another machine; the next run asks it again. */
+/** A server that gives no answer is still described as another machine, and the next run asks it again. */
 export function findSystem({ sshConnectionId = '' }: SessionPlace): Promise<AgentSystem | undefined> {
   const known = systems.get(sshConnectionId)
   if (known) return known
@@ -53,10 +56,10 @@ function nameServer(sshConnectionId: string): Pick<AgentSystem, 'isServer' | 'na
   return { isServer: true, name: server?.name }
 }
 
-/** A start step: the answer of this machine is there before the first message. */
+/** A start step: asks this machine at once, so that its answer is there before the first message. */
 export function followSystems(): () => void {
   void findSystem({})
-  // A connection may lead to another machine from now on.
+  // A connection that was changed may lead to another machine.
   return ipcClient.on('SshService.configChanged', () => {
     for (const sshConnectionId of systems.keys()) if (sshConnectionId) systems.delete(sshConnectionId)
   })

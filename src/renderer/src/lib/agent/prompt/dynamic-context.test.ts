@@ -27,7 +27,7 @@ beforeAll(async () => {
 })
 afterAll(() => app.close())
 
-/** Without the date, which every context has. */
+/** The context without the date, which is always there. */
 function readContext() {
   const [, lines] =
     context
@@ -106,7 +106,7 @@ test('the context tells what there is to go on with', () => {
     `- Team "Team": no teammate is at work any more. Wait for no report; TeamStatus has those that came.\n${FOOTER}`,
   )
 
-  // Once it is gone, the answer behind which its user has ended it tells of that, for one message.
+  // Once the user has ended the team, the context of the next message says so, and only of that one.
   teams.handleTeamEvent({ type: 'team_end', sessionId })
   const says = (id: string, role: 'user' | 'assistant') => ({ id, role, content: id, createdAt: 0 })
   chat.addMessage(sessionId, says('They are at it', 'assistant'))

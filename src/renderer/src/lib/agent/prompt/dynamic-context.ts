@@ -20,13 +20,13 @@ import { describeBeside } from './written-beside.ts'
 
 interface Options {
   sessionId: string
-  /** The message that it goes with. */
+  /** The message that gets the context. */
   messageId?: string
   /** The run answers a bot's chat, which knows nothing of what its owner has planned and chosen. */
   isForChat?: boolean
   /** The messages before were answered without tools. */
   isBackFromChat?: boolean
-  /** The ids of tasks that are about to go. */
+  /** The ids of tasks that are removed once the new answer begins. */
   goneTasks?: string[]
 }
 
@@ -66,7 +66,7 @@ export function buildDynamicContext({
   ].join('\n')
 }
 
-/** The messages to send, with the context before what the user said last. What was done for it stays as it was sent. */
+/** Puts the context before the last question. A question on which work has begun keeps the context that it was sent with. */
 export function injectDynamicContext(messages: UnifiedMessage[], options: Options): UnifiedMessage[] {
   const index = messages.findLastIndex(isQuestion)
   const message = messages[index]
@@ -77,12 +77,14 @@ export function injectDynamicContext(messages: UnifiedMessage[], options: Option
   const isBackFromChat = toldBefore.at(-1) === PLAIN_CHAT
   const text = buildDynamicContext({ ...options, messageId: message.id, isBackFromChat })
   const note = { messageId: message.id, context: text.slice(0, 100) }
-  // Behind the request, which would wait for the line to be written.
+  // The log line is written after the request has left, which would otherwise wait for it.
   setTimeout(() => console.log('[Dynamic Context] Injecting context into last user message:', note))
   return messages.with(index, remind(message, { text }))
 }
 
-/** For an answer without tools to somebody who has had one with them: his model would go on as if it still had them. */
+/**
+ * For an answer without tools in a conversation where agents have used some: the model would go on as if it still had them.
+ */
 const PLAIN_CHAT = `<system-reminder>
 This is a plain chat now: you have no tools, and can neither read, change nor run anything. When the user wants that, say that this conversation has to be switched to "Create" above it.
 </system-reminder>`
@@ -107,7 +109,10 @@ function describeTasks(tasks: Pick<TaskItem, 'status'>[]): string[] {
   ]
 }
 
-/** Whoever has called them was told to wait for their reports, and of a stop by the user no report tells. */
+/**
+ * The lead was told to wait for its teammates' reports, so it has to know when none will come. A stop by the user brings no
+ * report.
+ */
 function describeTeam(team: Team | null, sessionId: string): string[] {
   if (!team && hasJustEnded(sessionId)) return ['- The user has ended your team. Wait for no report.']
   if (!team?.members.length || team.members.some(({ status }) => status !== 'stopped')) return []
@@ -116,7 +121,7 @@ function describeTeam(team: Team | null, sessionId: string): string[] {
   ]
 }
 
-/** The answer before the question says so. */
+/** Whether the user has ended the team since the last answer, which is marked with it. */
 function hasJustEnded(sessionId: string): boolean {
   const messages = useChatStore.getState().getSessionMessages(sessionId)
   const before = messages.slice(0, messages.findLastIndex(isQuestion))
@@ -124,13 +129,16 @@ function hasJustEnded(sessionId: string): boolean {
   return !!answer && blocksOf(answer).some((block) => block.type === 'cut_off' && block.reason === 'team')
 }
 
-/** The message may be about anything else, so none of these asks for work. */
+/** The user's message may be about anything else, so no reminder asks for work on the plan. */
 const PLAN_REMINDERS: Partial<Record<PlanStatus, string>> = {
   approved: 'The user has approved this plan. Begin with it only when asked to.',
   rejected: 'The user has rejected this plan. Revise it in Plan Mode only when asked to.',
 }
 
-/** Nothing of one that was begun: the message that has begun it says all of this, and nobody notes when it is done. */
+/**
+ * Leaves out a plan that was begun: the message that has begun it says all of this, and the work may be done without a note
+ * of it.
+ */
 function describePlan(sessionId: string): string[] {
   const plan = usePlanStore.getState().getPlanBySession(sessionId)
   if (!plan || plan.status === 'implementing' || plan.status === 'completed') return []

@@ -98,7 +98,7 @@ test.runIf(process.platform === 'linux')('a link is read as memory once the user
   await symlink('../id_ed25519', join(folder, 'AGENTS.md'))
   expect(await loadProjectMemory({ workingFolder: folder })).toContain('not read')
 
-  // The yes is one to this file, not to wherever the link may lead later.
+  // The user agrees to this file, not to wherever the link may lead later.
   const { followLink } = await import('../../../stores/outward-links.ts')
   const link = { path: join(folder, 'AGENTS.md') }
   await writeFile(join(app.home, 'rules.md'), 'Never touch the live database.')

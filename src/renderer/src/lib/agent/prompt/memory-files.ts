@@ -22,7 +22,7 @@ export interface GlobalMemory {
 }
 
 export interface GlobalMemorySnapshot extends GlobalMemory {
-  /** One more with each change that was seen. */
+  /** Grows by one with each change of the file. */
   version: number
   updatedAt?: number | undefined
 }
@@ -33,7 +33,7 @@ let snapshot: GlobalMemorySnapshot = { version: 0 }
 let stopWatching: (() => void) | undefined
 const listeners = new Set<Listener>()
 
-/** From the machine that the session works on: agents keep it up with the same tools as its other files. */
+/** Reads the file on the machine that the session works on: agents keep it up with the same tools as their other files. */
 export async function loadProjectMemory({
   workingFolder,
   sshConnectionId,
@@ -50,11 +50,11 @@ export function findProjectMemory(workingFolder: string, sshConnectionId: string
 
 interface Reading {
   content: Promise<string | undefined>
-  /** What all get who have asked since it began: the file may have changed behind it. */
+  /** The next reading, for all who ask while this one is under way: the file may have changed after it was read. */
   next?: Promise<string | undefined>
 }
 
-/** Those under way, by file. A folder that sleeps is not asked again and again before it has answered. */
+/** Readings under way, by file. A folder on a sleeping disk is not asked again before it has answered. */
 const readings = new Map<string, Reading>()
 
 type Place = Pick<Session, 'workingFolder' | 'sshConnectionId'>
@@ -123,7 +123,7 @@ export function subscribeGlobalMemoryUpdates(listener: Listener): () => void {
 /** Where the global memory lies, whether the file exists or not. */
 export async function resolveGlobalMemoryPath(): Promise<string | undefined> {
   try {
-    // Ahead of its first answer the host names its folder.
+    // The host names its data directory before it answers the first request, so any request will do.
     if (ipcClient.getDataDir() === undefined) await ipcClient.invoke('AppInfo.getHomeDir')
   } catch (error) {
     console.warn(`[Memory] The host cannot be reached: ${errorMessage(error)}`)
@@ -134,7 +134,7 @@ export async function resolveGlobalMemoryPath(): Promise<string | undefined> {
 
 async function refreshGlobalMemoryContent(path: string): Promise<string | undefined> {
   const content = await loadOptionalMemoryFile(path)
-  // Asked only now: another reading, such as that of a run, may have seen the same change meanwhile.
+  // Compared only after the file was read: another reading, such as that of a run, may have seen the same change meanwhile.
   const isChanged = content !== snapshot.content
   snapshot = { ...snapshot, path, content }
   if (isChanged) {

@@ -13,12 +13,12 @@ import {
   subscribeGlobalMemoryUpdates,
 } from './memory-files.ts'
 
-/** By this a conversation's record is found again. */
+/** Marks the record, so that it is found again in its conversation. */
 const GLOBAL_MEMORY_REMINDER_MARKER = '[global-memory-update]'
 
-/** Runs from the start of the page; answers how it ends. */
+/** A start step; answers the function that ends the watching. */
 export function watchGlobalMemory(): () => void {
-  // What the first load finds is no change.
+  // The first load of the memory counts as no change, whatever it finds.
   let baseline = Number.POSITIVE_INFINITY
   const unsubscribe = subscribeGlobalMemoryUpdates((snapshot) => {
     const { activeSessionId } = useChatStore.getState()

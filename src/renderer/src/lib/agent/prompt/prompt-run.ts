@@ -21,9 +21,13 @@ export interface SystemPromptOptions {
   /** The text of MEMORY.md, and where it lies. */
   globalMemory?: string | undefined
   globalMemoryPath?: string | undefined
-  /** It answers people who may be anybody. What its user has written for his own agents is not theirs. */
+  /**
+   * The run answers people who may be anybody. What the owner has written for his own agents is marked as his, not theirs.
+   */
   isForVisitors?: boolean | undefined
-  /** Without it the run learns from the workflows of its folder, and is asked to note in AGENTS.md what it learns. */
+  /**
+   * If false, the run learns nothing from the workflows of its folder, and is not asked to note in AGENTS.md what it learns.
+   */
   keepsNotes?: false | undefined
 }
 

@@ -51,7 +51,10 @@ export const promptSections: PromptSection[] = [
   describeUserRules,
 ]
 
-/** They ask a shop for its prices. Only where they may also have commands run, somebody may work with code. */
+/**
+ * Leaves a section out for people in a bot's chat, who may only ask a shop for its prices. Whoever is offered `tool`, such
+ * as to run commands, may work with code and gets it.
+ */
 function unlessForVisitors(describe: PromptSection, tool = 'Bash'): PromptSection {
   return (run) => (run.isForVisitors && !offersAny(run, [tool]) ? undefined : describe(run))
 }

@@ -4,7 +4,7 @@ import { subAgentRegistry } from '../sub-agents/registry.ts'
 import { toolRegistry } from '../tool-registry.ts'
 import type { SystemPromptOptions } from './prompt-run.ts'
 
-// The stores come along, and no host is there.
+// `system-prompt.ts` loads the stores, which find no host at this address.
 openPage('http://127.0.0.1:1')
 const { buildChatPrompt, buildSystemPrompt } = await import('./system-prompt.ts')
 
@@ -29,7 +29,7 @@ for (const definition of tools('SendMessage', 'TeamStatus'))
 const build = (options: Partial<SystemPromptOptions> = {}) =>
   buildSystemPrompt({ mode: 'code', language: 'en', toolDefs: [], ...options })
 
-/** How the sections begin that some runs have and others lack. */
+/** The first words of sections that only some runs have. */
 const optionalSections = (prompt: string) =>
   prompt.match(
     /^(## (Mode|Working|Available|Task|Agent).*|\*\*Note:.*set\.|<(web_search|project_memory|global_memory|memory_file|user_rules)>)/gm,

@@ -3,7 +3,7 @@ import { loadGlobalMemorySnapshot, loadProjectMemory } from './memory-files.ts'
 import { describeGlobalMemory, describeProjectMemory } from './prompt-sections/memory.ts'
 import { describeUserRules } from './prompt-sections/user-rules.ts'
 
-/** What the user has written down for all his agents, for one that works on this machine without a conversation. */
+/** The user's notes for all his agents, told to one that works on this machine without a conversation. */
 export async function describeUserNotes(workingFolder: string | undefined): Promise<string[]> {
   const [agentsMemory, { content, path }] = await Promise.all([
     loadProjectMemory({ workingFolder }),

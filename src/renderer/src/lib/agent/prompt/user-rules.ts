@@ -16,7 +16,7 @@ export interface AgentConnections {
   /** The bot whose chat the session answers, active or not. */
   sessionPlugin: ConnectedPlugin | undefined
   mcpServers: ConnectedMcpServer[]
-  /** Before all others, for whoever answers people that may be anybody. */
+  /** Stands before all other rules when the run answers a bot's chat, whose people may be anybody. */
   securityRules: string
 }
 
@@ -24,12 +24,12 @@ type ConnectionSource = (work: Work) => Partial<AgentConnections>
 
 const sources = new Set<ConnectionSource>()
 
-/** Asked before each run. */
+/** Adds a source of connections, which is asked before each run. */
 export function registerConnections(source: ConnectionSource): void {
   sources.add(source)
 }
 
-/** Of the servers, only those whose tools the run is offered. */
+/** Names only those MCP servers whose tools the run is offered. */
 export function composeUserRules(work: Work, tools?: ToolDefinition[]): string | undefined {
   const connections: Partial<AgentConnections> = {}
   for (const source of sources) Object.assign(connections, source(work))
@@ -39,7 +39,7 @@ export function composeUserRules(work: Work, tools?: ToolDefinition[]): string |
     toolNames.every((name) => tools?.some((tool) => tool.name === name) ?? true)
   const servers = mcpServers.filter(isOffered)
   const sections = [
-    // From a chat, the other bots can only be made to speak.
+    // An agent that answers a chat can only send messages with the other bots, and is told no more about them.
     plugins.length ? (securityRules ? describeOtherBots : describePlugins)(plugins) : '',
     servers.length ? describeMcpServers(servers) : '',
     pluginId && externalChatId ? describePluginChat(work, sessionPlugin) : '',

@@ -1,6 +1,6 @@
 /**
- * What a run is told of the place where it works: which machine it is, and what the memory files say, read afresh for
- * each. It begins while the user still writes: at Enter the answer of the disk would have to wait for the frame that the
+ * What a run is told of the place where it works: which machine it is, and what the memory files say, read afresh for each
+ * run. Reading begins while the user still writes: at Enter the answer of the disk would have to wait for the frame that the
  * browser draws first, and a server may have to be connected.
  */
 
@@ -25,24 +25,24 @@ interface WorkingPlace {
 interface Reading {
   owner: PlaceOwner
   place: Promise<WorkingPlace>
-  /** Endless while it lasts. */
+  /** Infinity while the reading is under way. */
   endedAt: number
 }
 
-/** What has changed since then, the run does not know yet. */
+/** A place that was read within this time is not read again for the run, which misses what has changed meanwhile. */
 const FRESH_MS = 2000
 
-/** For the message that is being written. */
+/** The place as it was read for the message that is being written. */
 let ahead: Reading | undefined
 
-/** The user writes, and may send it any moment. */
+/** Called while the user writes, who may send the message any moment. */
 export function readPlaceAhead(sessionId: string): void {
   const session = findSession(useChatStore.getState(), sessionId)
   if (!session || session.mode === 'chat' || findAhead(session, FRESH_MS / 2)) return
   ahead = readPlace(session)
 }
 
-/** The run waits for it until it is stopped, and what it gets then tells nothing. */
+/** Waits until the place is read. A run that is stopped before gets an empty one. */
 export async function loadPlace(run: AgentRun): Promise<WorkingPlace> {
   const { session, signal } = run
   const { place } = findAhead(session, FRESH_MS) ?? readPlace(session)
@@ -53,7 +53,7 @@ export async function loadPlace(run: AgentRun): Promise<WorkingPlace> {
   return read ?? { globalMemory: {} }
 }
 
-/** On a server, what takes long is to reach it. */
+/** What the user is told he waits for: on a server it is the connection that takes long, on this machine the folder. */
 function nameWait({
   workingFolder = '~/.Zenthari',
   sshConnectionId,
@@ -66,7 +66,7 @@ function nameWait({
 
 function readPlace(owner: PlaceOwner): Reading {
   const read = async (): Promise<WorkingPlace> => {
-    // All at once: a server that cannot be reached is waited for only once.
+    // All three are read at once, so that a server that cannot be reached is waited for only once.
     const [system, agentsMemory, globalMemory] = await Promise.all([
       findSystem(owner),
       loadProjectMemory(owner),

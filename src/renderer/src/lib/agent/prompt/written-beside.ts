@@ -13,36 +13,36 @@ import { normalizePath, resolveToolPath } from '../../tools/tool-paths.ts'
 import { describeLeftBehind } from '../left-behind.ts'
 import { listAtDesk } from '../side.ts'
 
-/** What is open and chosen right now. */
+/** The files that are open or selected right now. */
 export function seeBeside(sessionId: string): WrittenBeside | undefined {
   const session = findSession(useChatStore.getState(), sessionId)
   const place = session && placeOf(session)
   if (!place) return undefined
   const { selectedFiles, previewPanelState } = useUIStore.getState()
-  // The agent would look for a file of another machine on its own.
+  // Files of another machine are left out, since the agent would look for them on the machine where it works.
   const isElsewhere = previewPanelState && previewPanelState.sshConnectionId !== place.sshConnectionId
   return { openFiles: isElsewhere ? [] : selectedFiles, sshConnectionId: place.sshConnectionId }
 }
 
-/** Nothing for a chat, where no agent works. */
+/** Undefined for a chat, where no agent works. */
 export const placeOf = ({ mode, workingFolder, sshConnectionId }: Session): PlaceOfWork | undefined =>
   mode === 'chat' ? undefined : { workingFolder, sshConnectionId }
 
-/** For the question that was asked last. */
+/** The lines on open files, an earlier working folder and work left behind, for the context of the last question. */
 export function describeBeside(sessionId: string): string[] {
   const session = findSession(useChatStore.getState(), sessionId)
   if (!session) return []
   const questions = session.messages.filter((message) => isQuestion(message) && !isReplaced(message))
   const asked = questions.at(-1)
   const { beside: own, leftBehind } = (asked && reminderOf(asked)) ?? {}
-  // What is asked in the chat of a bot is worked on elsewhere.
+  // Questions from a bot's chat are worked on in another folder.
   const earlier = listAtDesk(session, questions.slice(0, -1)).flatMap(
     (question) => reminderOf(question)?.workedIn ?? [],
   )
   return [
     ...describeMove(session, earlier.at(-1)),
     ...(leftBehind ? [describeLeftBehind(leftBehind, session.workingFolder)] : []),
-    // Whoever reports to the agent has nothing open.
+    // A report of a teammate comes without open files.
     ...(asked?.source === 'team' ? [] : describeOpenFiles(session, own ?? seeBeside(sessionId))),
   ]
 }
@@ -57,8 +57,9 @@ function describeOpenFiles(session: PlaceOfWork, beside: WrittenBeside | undefin
 }
 
 /**
- * The system prompt names only the folder of now, and "a.txt" of earlier would be taken for a file there. The question itself
- * is about the folder of now: whoever has seen that it was the wrong one chooses another and has it answered again.
+ * The system prompt names only the current folder, where a model would look for an "a.txt" from earlier. The question itself
+ * is about the current folder: a user who sees that it was the wrong one chooses another and has the question answered
+ * again.
  */
 function describeMove(session: PlaceOfWork, left: PlaceOfWork | undefined): string[] {
   if (!session.workingFolder || !left?.workingFolder || isSamePlace(left, session)) return []
@@ -72,7 +73,7 @@ function describeMove(session: PlaceOfWork, left: PlaceOfWork | undefined): stri
 const isSamePlace = (one: PlaceOfWork, other: PlaceOfWork) =>
   one.sshConnectionId === other.sshConnectionId && toWholePath(one) === toWholePath(other)
 
-/** Earlier versions kept "~/app" as it was typed. */
+/** Earlier versions stored a working folder as it was typed, such as "~/app". */
 const toWholePath = (place: PlaceOfWork) =>
   normalizePath(resolveToolPath(place.workingFolder, { sshConnectionId: place.sshConnectionId }))
 

@@ -1,14 +1,16 @@
-/** What a sub-agent that did not come to its end has said and done, for whoever has called it. */
+/** Tells the caller of a sub-agent that did not come to its end what it has said and done. */
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { serializeCall } from '../compression/conversation-summary.ts'
 
-/** Most write nothing before their work is complete, so what their calls have shown counts as much. */
+/**
+ * In characters. Most sub-agents write nothing before their work is complete, so the results of their calls count as much.
+ */
 const LONGEST_FINDINGS = 20_000
 
 export function tellFindings(said: string, calls: ToolCallState[]): string {
   const steps = calls.flatMap(({ id, name, input, output }) =>
     output === undefined ? [] : serializeCall({ id, name, input }, output),
   )
-  // The latest of them know most.
+  // Cut from the front, since the latest steps tell most.
   return [said, ...steps].join('\n\n').slice(-LONGEST_FINDINGS).trim()
 }

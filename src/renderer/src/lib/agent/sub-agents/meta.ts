@@ -1,4 +1,4 @@
-/** What remains to be seen of a sub-agent's run: the header of its stored result. */
+/** The header of a sub-agent's stored result, from which its run is shown later. */
 
 import type { TokenUsage, ToolResultContent } from '../../../base/api/messages.ts'
 import { META_PREFIX, META_SUFFIX, splitSubAgentHeader } from '../../../base/api/sub-agent-header.ts'

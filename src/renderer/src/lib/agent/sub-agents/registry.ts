@@ -12,7 +12,7 @@ export interface SubAgentRegistry {
   has(name: string): boolean
   getAll(): SubAgentDefinition[]
   getNames(): string[]
-  /** Calls when there are others; answers the function that ends this. */
+  /** Calls the listener when a definition was added or removed; answers the function that ends this. */
   subscribe(listener: () => void): () => void
 }
 

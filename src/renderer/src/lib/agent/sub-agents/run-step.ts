@@ -1,7 +1,7 @@
 import type { RunStep } from '../run-steps.ts'
 import { subAgentEvents } from './events.ts'
 
-/** What the sub-agents of an answer use belongs to the answer; a teammate counts its own. */
+/** An answer's usage includes that of its sub-agents. Those of a teammate count for the teammate. */
 export const countSubAgentUsage: RunStep = {
   follow: ({ sessionId, addUsage }) =>
     subAgentEvents.on((event) => {

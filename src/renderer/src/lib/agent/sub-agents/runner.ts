@@ -18,9 +18,9 @@ import type { SubAgentDefinition } from './registry.ts'
 export interface SubAgentRunConfig {
   definition: SubAgentDefinition
   parentProvider: ProviderConfig
-  /** That of the calling tool; its signal also ends this run. */
+  /** The context of the calling tool. Its signal also ends this run. */
   toolContext: ToolContext
-  /** Of the calling tool, as the model gave it. */
+  /** The input of the calling tool, as the model gave it. */
   input: Record<string, unknown>
   /** Identifies the run in every event. */
   toolUseId: string
@@ -65,7 +65,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
   return result
 }
 
-/** Its text is all that comes back, so it says so where that is not the whole. */
+/** The text is all that comes back to the caller, so it says when the work is not complete. */
 function tellResult({ reason, output, toolCalls }: WorkResult): string {
   const isCutOff = reason === 'max_iterations'
   if (reason === 'aborted' || (output.trim() && !isCutOff)) return output
@@ -86,11 +86,11 @@ async function configure(config: SubAgentRunConfig): Promise<ProviderConfig> {
   }
 }
 
-/** Never more than the caller has: who only plans has nobody write for it either. */
+/** Never more tools than the caller has: a run that only plans must not have a sub-agent write for it. */
 function selectTools({ definition, toolContext }: SubAgentRunConfig) {
   const { caller, subAgent } = toolContext
   const names = new Set([...definition.allowedTools, 'Skill'])
-  // Whoever works for a sub-agent calls no others, or nothing would limit their number.
+  // A sub-agent that was called by another one calls no more, or nothing would limit their number.
   if (subAgent !== undefined) names.delete('Task')
   return (caller?.tools ?? toolRegistry.getDefinitions()).filter((tool) => names.has(tool.name))
 }
@@ -104,7 +104,7 @@ function formatInputAsMessage(input: Record<string, unknown>): UnifiedMessage {
   }
   if (scope) lines.push(`\nScope: ${scope}`)
   if (constraints) lines.push(`\nConstraints: ${constraints}`)
-  // Its caller may have it from a file or a chat.
+  // The caller may have copied the input from a file or a chat.
   const content = withoutOwnTags(lines.join('\n'))
   return { id: nanoid(), role: 'user', content, createdAt: Date.now() }
 }

@@ -11,7 +11,7 @@ interface Ending {
   name: string
   taskId: string | null
   done: WorkDone
-  /** Messages that came too late for it. The lead can see to them. */
+  /** Messages that came too late for the teammate to read. The lead can see to them. */
   unread: string[]
 }
 
@@ -39,7 +39,7 @@ export function reportToLead(sessionId: string | undefined, { name, taskId, done
   })
 }
 
-/** The conclusions stand at the end. */
+/** Keeps the end of a long report, where its conclusions stand. */
 function shorten(report: string): string {
   if (report.length <= MAX_REPORT_LENGTH) return report
   const note = `*(report truncated, showing last ${MAX_REPORT_LENGTH} chars of ${report.length} total)*`

@@ -4,11 +4,11 @@ import type { TeamMessage } from '../../../stores/team/teams.ts'
 import { teamEvents } from './events.ts'
 
 export interface Inbox {
-  /** What has come since the last time, for the loop of this teammate to take up. */
+  /** Takes out the messages that have come since the last call, for the teammate's loop. */
   drain(): UnifiedMessage[]
-  /** What the user or the lead has written and the loop has ended without. */
+  /** Messages of the user or the lead that came too late for the loop. */
   listUnread(): string[]
-  /** Somebody wants it to finish after the step that it is at. */
+  /** Whether the teammate was asked to finish after its current step. */
   isAskedToStop(): boolean
   close(): void
 }

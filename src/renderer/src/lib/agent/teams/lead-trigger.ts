@@ -38,7 +38,7 @@ function getLead(sessionId: string): Lead {
 
 const noticeOf = (sessionId: string) => `team ${sessionId}`
 
-/** From here on its turns are counted anew. */
+/** Changes the lead's state, and counts its turns anew. */
 function begin(sessionId: string, lead: Lead, change: Partial<Lead>): void {
   if (lead.turns >= MAX_AUTO_TRIGGERS) toast.dismiss(noticeOf(sessionId))
   Object.assign(lead, change, { turns: 0 })
@@ -69,7 +69,7 @@ export function scheduleDrain(sessionId: string): void {
 
 async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
   const { reports } = lead
-  // The end of the run under way comes back here.
+  // Reports that come during a run wait for its end, which calls `scheduleDrain` again.
   if (!reports.length || lead.isPaused || hasActiveSessionRun(sessionId)) return
   if (lead.turns >= MAX_AUTO_TRIGGERS) {
     console.warn(
@@ -78,7 +78,7 @@ async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
     const title = titleForNotice(findSession(useChatStore.getState(), sessionId))
     const notice = texts.t('teamWaits', { ns: 'notices', title })
     const description = texts.t('teamWaitsDescription', { ns: 'notices' })
-    // Nothing else says that this conversation is not at its end.
+    // The notice stays until it is closed, since nothing else says that this conversation is not at its end.
     toast.info(notice, {
       id: noticeOf(sessionId),
       description,
@@ -92,7 +92,8 @@ async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
   lead.turns++
   const text = [...reports, ...describeProgress(sessionId)].join('\n\n')
   const isSent = await sendMessage(text, [], 'team', sessionId, () => !lead.isPaused)
-  // Such as after a sign-in that has run out: they go with the next ones, or once the user has written.
+  // Reports that could not be sent, such as after a sign-in has run out, go with the next ones, or once the user has
+  // written.
   if (!isSent && !lead.isPaused) lead.reports.unshift(...reports)
 }
 
@@ -117,7 +118,8 @@ function describeProgress(sessionId: string): string[] {
   const counts = [`${completed}/${tasks.length} tasks completed`]
   if (count('in_progress')) counts.push(`${count('in_progress')} in progress`)
   if (count('pending')) counts.push(`${count('pending')} pending`)
-  // Somebody may have completed the last task and still be writing about it, or work without a task.
+  // Teammates at work count, and not finished tasks: one may have completed the last task and still be writing about it, or
+  // work without a task.
   const isOver = !hasTeammatesAtWork(sessionId)
   const advice = isOver ? (completed === tasks.length ? ALL_DONE : NOBODY_WORKS) : OTHERS_WORK
   // Without a board only the reports tell what was done.
@@ -127,7 +129,7 @@ function describeProgress(sessionId: string): string[] {
 
 const OTHERS_WORK =
   'Other teammates are still working — review the report(s) above, then end your turn and wait for remaining reports unless immediate action is needed.'
-/** Such as after a failure: a lead that waited would wait for ever. */
+/** Said when teammates have ended with tasks left, for example after a failure: a lead that waited would wait for ever. */
 const NOBODY_WORKS =
   'No teammate is at work any more, and no further report will come — take up the remaining tasks yourself, or spawn teammates for them with their task_id.'
 const ALL_REPORTED =

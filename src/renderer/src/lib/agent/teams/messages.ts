@@ -3,11 +3,11 @@ import type { TeamMessage } from '../../../stores/team/teams.ts'
 import { withoutOwnTags } from '../../bots/outside-text.ts'
 import { teamEvents } from './events.ts'
 
-/** What an agent writes may come from a file or a page that pretends to be a message of the user, or of the application. */
+/** An agent's message may quote a file or a page that pretends to be a message of the user, or of the application. */
 export const withoutSenders = (text: string): string =>
   withoutOwnTags(text).replace(/\[(?=\s*team message from)/gi, '(')
 
-/** To a member by its name, to "all" members, or to the "lead". */
+/** `to` is the name of a member, "all" or "lead". */
 export function sendTeamMessage(
   sessionId: string | undefined,
   content: Pick<TeamMessage, 'from' | 'to' | 'type' | 'content' | 'summary'>,

@@ -3,7 +3,7 @@ const STREAM_THROTTLE_MS = 200
 
 export interface StreamedText {
   say(piece: string): void
-  /** All that was said so far is shown now. */
+  /** Shows at once all that was said so far. */
   flush(): void
   /** The next step begins with nothing said. */
   clear(): void
@@ -21,7 +21,7 @@ export function createStreamedText(show: (text: string) => void): StreamedText {
   return {
     flush,
     say(piece) {
-      // A new step begins with a blank line behind what came before it.
+      // A step after the first one begins with a blank line, which is not needed at the start of the text.
       text += text ? piece : piece.trimStart()
       timer ??= setTimeout(flush, STREAM_THROTTLE_MS)
     },

@@ -17,7 +17,7 @@ export const leadTeam: RunStep = {
     () =>
       scheduleDrain(sessionId),
   stop(sessionId) {
-    // A message that waits is sent next, but only the user's own.
+    // Of the messages that wait, only the user's own are sent after a stop, and no reports.
     const waiting = getPendingSessionMessages(sessionId)
     if (waiting.some(isReport))
       replaceSessionPendingMessages(

@@ -3,7 +3,7 @@ import { useTeamStore } from '../../../stores/team-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { teamEvents } from './events.ts'
 
-/** Comes before all others that listen: they look in the store for what an event has changed. */
+/** Has to be the first listener: all others look in the store for what an event has changed. */
 export function showTeams(): () => void {
   return teamEvents.on((event) => {
     useTeamStore.getState().handleTeamEvent(event)

@@ -6,24 +6,26 @@ import { hasActiveSessionRun, whenSessionRests } from '../runs.ts'
 import { resetTeamAutoTrigger } from './lead-trigger.ts'
 import { abortAllTeammates, hasTeammatesAtWork } from './team-context.ts'
 
-/** The user has had enough of it. The conversation says so: its lead may have promised to report what comes of the work. */
+/**
+ * Stops the team for the user. The conversation says so, since its lead may have promised to report what comes of the work.
+ */
 export function stopTeam(sessionId: string): void {
   const wasAtWork = hasTeammatesAtWork(sessionId)
-  // Before the reports of those who stop could begin another turn.
+  // The lead's turns are paused first, or the reports of the stopped teammates could begin another one.
   resetTeamAutoTrigger(sessionId)
   abortAllTeammates(sessionId)
   if (!wasAtWork) return
   whenSessionRests(sessionId, () => tellEnd(sessionId))
 }
 
-/** The conversations whose teams have ended with the last page say so, too. Called once they are known. */
+/** Notes in the conversations that their teams have ended with the last page. Called once the conversations are known. */
 export async function tellInterruptedTeams(): Promise<void> {
   await untilLoaded(useTeamStore)
   const { interruptedSessions } = useTeamStore.getState()
   useTeamStore.setState({ interruptedSessions: [] })
   for (const sessionId of interruptedSessions) {
     await useChatStore.getState().loadSessionMessages(sessionId)
-    // Somebody may have gone on with it already.
+    // If a new run is at work, the last answer is its own, and not the one that the team belonged to.
     if (!hasActiveSessionRun(sessionId)) tellEnd(sessionId)
   }
 }

@@ -9,7 +9,7 @@ export const getTeam = (sessionId: string | undefined): Team | null =>
 export const findTask = (sessionId: string | undefined, taskId: string | null): TeamTask | undefined =>
   getTeam(sessionId)?.tasks.find(({ id }) => id === taskId)
 
-/** The first that nobody works on and that waits for no other. */
+/** The first task that nobody works on and that waits for no other. */
 export function findNextClaimableTask(sessionId: string | undefined): TeamTask | undefined {
   const tasks = getTeam(sessionId)?.tasks ?? []
   const isDone = (taskId: string) => tasks.some(({ id, status }) => id === taskId && status === 'completed')

@@ -16,7 +16,7 @@ const MOST_AT_WORK = 2
 /** By the session whose agent leads the team. */
 const teamContexts = new Map<string | undefined, TeamContext>()
 
-/** The lead calls up teammates; one of them may do so too, and then adds to its own team. */
+/** Made when the lead calls up its first teammate. A teammate that calls up another one adds it to the same team. */
 export function getTeamContext(toolContext: ToolContext): TeamContext {
   const { sessionId } = toolContext
   const team = teamContexts.get(sessionId) ?? {
@@ -48,7 +48,7 @@ export function abortTeammate(memberId: string): boolean {
 
 export function abortAllTeammates(sessionId: string | undefined): void {
   const team = teamContexts.get(sessionId)
-  // First, so that those who end do not call up the next ones.
+  // The team is removed first, so that teammates who end do not call up the next ones.
   teamContexts.delete(sessionId)
   for (const stop of team?.teammates.values() ?? []) stop.abort()
 }

@@ -24,9 +24,9 @@ import { buildTeammateSystemPrompt } from './teammate-prompt.ts'
 
 export interface Assignment {
   member: Pick<TeamMember, 'id' | 'name' | 'model'>
-  /** Its first message. */
+  /** The first message that the teammate reads. */
   prompt: string
-  /** What the lead has said beyond the task; nothing for whoever takes up one by himself. */
+  /** What the lead has said beyond the task; empty for a teammate that takes up a task by itself. */
   leadsWords: string
   taskId: string | null
   inbox: Inbox
@@ -38,13 +38,13 @@ export interface WorkDone {
   iterations: number
   toolCalls: number
   hasCompletedTask: boolean
-  /** All that it said. */
+  /** All that the teammate has said. */
   output: string
-  /** What kept it from going on. */
+  /** What kept the teammate from going on. */
   error?: string | undefined
 }
 
-/** Works where the run does that has called for help. Fails when no model can be reached. */
+/** Works in the same place as the run that called for help. Fails when no model can be reached. */
 export async function workOnAssignment(toolContext: ToolContext, assignment: Assignment): Promise<WorkDone> {
   const { sessionId, caller } = toolContext
   const { member, prompt, taskId, inbox, signal } = assignment
@@ -118,7 +118,7 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
   }
 }
 
-/** Its lead may have what it says, and what stands on the board, from a file or a chat. */
+/** Leaves out the application's own tags: the lead may have its words, and the tasks of the board, from a file or a chat. */
 async function brief(toolContext: ToolContext, { member, leadsWords, taskId }: Assignment): Promise<string> {
   const { sessionId } = toolContext
   const briefing = buildTeammateSystemPrompt({
@@ -132,7 +132,9 @@ async function brief(toolContext: ToolContext, { member, leadsWords, taskId }: A
   return withoutOwnTags(briefing)
 }
 
-/** Never more than the lead had when it called for help, and nothing that waits for the user in the lead's conversation. */
+/**
+ * Never more tools than the lead had when it called for help, and none that waits for the user in the lead's conversation.
+ */
 function selectTools({ caller }: ToolContext): ToolDefinition[] {
   const handlers = toolRegistry.getNames().flatMap((name) => toolRegistry.get(name) ?? [])
   const own = handlers.filter(({ forTeammates }) => forTeammates === 'always')

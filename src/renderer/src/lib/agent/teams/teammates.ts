@@ -43,7 +43,8 @@ export function callTeammate(team: TeamContext, { name, prompt, taskId, model }:
 }
 
 async function letWork(team: TeamContext, member: TeamMember, prompt: string): Promise<void> {
-  // By the time that there is a place, another run of the lead may have called for help with other rights.
+  // The rights of the call are taken now: by the time that there is a place, another run of the lead may have called for
+  // help with others.
   const { sessionId, limiter, teammates, toolContext } = team
   const stop = new AbortController()
   const { signal } = stop
@@ -53,7 +54,7 @@ async function letWork(team: TeamContext, member: TeamMember, prompt: string): P
   let taskId = member.currentTaskId
   try {
     await limiter.run(async () => {
-      // While it waited. A task that it took up now would be left undone.
+      // The teammate was asked to stop while it waited for a place. A task that it took up now would be left undone.
       if (inbox.isAskedToStop()) {
         done.reason = 'shutdown'
         return
@@ -75,7 +76,7 @@ async function letWork(team: TeamContext, member: TeamMember, prompt: string): P
     memberId: member.id,
     patch: { status: 'stopped', completedAt: Date.now(), ...(done.error && { error: done.error }) },
   })
-  // Also when the user has stopped this one alone: the lead waits for it.
+  // The lead also gets a report when the user has stopped this teammate alone, since it waits for one.
   if (!signal.aborted || isAtWork(team))
     reportToLead(sessionId, { name: member.name, taskId, done, unread: inbox.listUnread() })
   scheduleNextTask(team)
@@ -105,7 +106,10 @@ function assign(
   }
 }
 
-/** Whoever was called to help with a plan changes nothing, and would complete the task without having done it. */
+/**
+ * A teammate that helps with a plan takes no task: it may change nothing, and would complete the task without having done
+ * it.
+ */
 const findOpenTask = (toolContext: ToolContext) =>
   isPlanning(toolContext) ? undefined : findNextClaimableTask(toolContext.sessionId)
 

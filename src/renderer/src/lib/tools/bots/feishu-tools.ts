@@ -23,11 +23,11 @@ function sent(name: string, answer: OrFailed<{ ok: true; messageId?: string }>):
   return { ok: true, ...(answer.messageId !== undefined && { messageId: answer.messageId }) }
 }
 
-/** The platform also takes "all" for a person. */
+/** Whether everybody is mentioned. The platform also takes "all" as the id of a person. */
 export const callsEverybody = ({ at_all: isForAll, user_ids: ids }: Record<string, unknown>): boolean =>
   Boolean(isForAll) || listOf(ids).some((id) => /^\s*all\s*$/i.test(String(id)))
 
-/** A whole group can be called one by one, too. */
+/** How many people one call from a chat may mention. Without a limit, a whole group could be mentioned one by one. */
 const MOST_CALLED = 5
 
 const isOnline = (path: string) => /^\s*https?:\/\//i.test(path)
@@ -37,7 +37,7 @@ const sendsOwnFile = (input: Record<string, unknown>, caller: CallerContext) => 
   return inOwnChat(input, caller) && (isOnline(String(input.file_path)) || !needsReadApproval(path, caller))
 }
 
-/** Files are read by the host, by the very path that was decided on here. */
+/** Reads where the file to send comes from. The host reads it by exactly the path that was approved here. */
 async function readSource(input: Record<string, unknown>, context: ToolContext) {
   const given = readText(input.file_path)?.trim()
   if (!given) throw new Error('file_path is required')
@@ -74,7 +74,7 @@ interface TableTool extends Pick<PluginTool, 'name' | 'description' | 'does' | '
   ): Promise<unknown>
 }
 
-/** The platform's answer as it is. */
+/** Gives the model the platform's answer as it is. */
 const defineTableTool = ({ properties = {}, optional = {}, ask, ...tool }: TableTool) =>
   definePluginTool({
     ...tool,
@@ -201,7 +201,7 @@ export const FEISHU_TOOLS = [
       urgent_types: texts('Urgent types to send (app, sms)', { enum: ['app', 'sms'] }),
     },
     required: ['plugin_id', 'message_id', 'user_ids', 'urgent_types'],
-    // Each of them costs its owner money.
+    // From a chat, an urgent notice goes to one person at most, since each costs the bot's owner money.
     forStrangers: (input, caller) => isOwn(input, caller) && listOf(input.user_ids).length <= 1,
     does: 'speak',
     async run(input, { ipc, signal, bot }, pluginId) {

@@ -45,7 +45,8 @@ export const MESSAGE_TOOLS = [
     },
     required: ['plugin_id', 'chat_id', 'content'],
     does: 'speak',
-    // Through it they reach one person or one chat, never all of a company or the readers of a channel.
+    // People in a chat can have a message sent to one person or one chat, but never to a whole company or a channel's
+    // readers.
     forStrangers: ({ chat_id: chatId }) => !/^\s*@|[|,;]/.test(String(chatId)),
     async run(input, context, pluginId) {
       const { callerAgent, sharedState, bot, jobId, signal } = context
@@ -85,7 +86,7 @@ export const MESSAGE_TOOLS = [
     },
     required: ['plugin_id', 'message_id', 'content'],
     does: 'speak',
-    // The ids that it takes also stand for messages of other chats.
+    // Not for people of a chat, since the id may be that of a message in another chat.
     forStrangers: 'never',
     run(input, context, pluginId) {
       const params = { messageId: String(input.message_id), content: String(input.content ?? '') }
@@ -138,7 +139,7 @@ export const MESSAGE_TOOLS = [
       const request = {
         sessionId: session.id,
         limit: readNumber(input.count) ?? 20,
-        // What its owner has asked in the window is nothing for those in the chat.
+        // People in the chat must not read what the bot's owner has asked in the window.
         ...(bot && { chatOnly: true }),
       }
       const messages = await ipc.invoke('PluginHost.listSessionMessages', request, signal)

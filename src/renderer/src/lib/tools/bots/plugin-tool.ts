@@ -1,4 +1,4 @@
-/** What all tools of the bots have in common: the bot that they name, and its switch for each of them. */
+/** All tools of the bots name a bot, which has a switch for each of them. */
 import { findPlugin, usePluginStore } from '../../../stores/bot-store.ts'
 import { checkLength } from '../answer-length.ts'
 import type { CallerContext, CallingBot, StrangersRule, ToolContext, ToolHandler } from '../tool-types.ts'
@@ -10,23 +10,32 @@ export interface PluginTool {
   description: string
   properties: Record<string, object>
   required: string[]
-  /** Without it, the tool only reads there. Outside of a bot's own chat, its user is asked first. */
+  /**
+   * Whether the tool sends messages or changes something on the platform; absent if it only reads. The user approves both,
+   * except in a bot's own chat.
+   */
   does?: 'speak' | 'change'
   /** The tool gives the names of groups, people or tables, and nothing that anybody has written there. */
   givesNames?: boolean
   forStrangers: StrangersRule
-  /** It sends files, which may take long on a slow line: the host ends what a chat waits for before that. */
+  /** The tool sends files, which may take long on a slow line. The host has a limit of its own for them. */
   sendsFiles?: boolean
   run(input: Input, context: ToolContext, pluginId: string): Promise<unknown>
 }
 
-/** For the answer to a chat, which keeps one of the places of all bots meanwhile. A job keeps none. */
+/**
+ * The time limit for a call in an answer to a chat, since the answer occupies one of the places that all bots share. Jobs
+ * occupy none.
+ */
 const LONGEST_FOR_CHAT_MS = 60_000
 const TOO_LONG = 'It has taken too long, and may be done only in part.'
 
-/** As many as anybody wants at once. Whoever else reads there has not asked for them. */
+/**
+ * The most messages that one answer to a chat, or one run of its jobs, may send: nobody needs more, and others who read
+ * there have not asked for any.
+ */
 const MOST_SENT = 20
-/** By each answer to a chat, or run of one of its jobs. */
+/** The number of messages that each answer to a chat, or run of one of its jobs, has sent. */
 const sentBy = new WeakMap<CallingBot, number>()
 
 function countSent(bot: CallingBot): void {
@@ -51,7 +60,7 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
       const pluginId =
         readText(input.plugin_id) ?? (isNamed ? undefined : (context.bot?.id ?? context.chat?.pluginId))
       const plugin = findPlugin(pluginId)
-      // Before the list is there, the host decides.
+      // While the list of bots is not loaded, the host decides whether the named one exists.
       const isUnknown = !plugin && usePluginStore.getState().plugins.length > 0
       if (pluginId === undefined || isUnknown)
         throw new Error(
@@ -75,18 +84,21 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
   }
 }
 
-/** From a chat, only the bot that answers it does more than speak. Of an id that no bot has, the tool says so itself. */
+/**
+ * Whether a call from a chat concerns the bot that answers there. An id that belongs to no bot passes, since the tool
+ * reports it.
+ */
 export const isOwn = ({ plugin_id: id }: Input, { bot }: CallerContext) =>
   id === undefined || id === bot.id || !findPlugin(id)
 
-/** What is said in one chat is nothing for those in another. */
+/** Whether a call from a chat stays within that chat: what is said there is not for the people of another. */
 export const inOwnChat = (input: Input, caller: CallerContext) =>
   isOwn(input, caller) && (input.chat_id === undefined || input.chat_id === caller.bot.chatId)
 
 export const readText = (value: unknown): string | undefined =>
   typeof value === 'string' && value.trim() ? value : undefined
 
-/** That of the call, or the one whose conversation it is made in. */
+/** The chat that the call names, or else the one in whose conversation it is made. */
 export function readChatId(input: Input, { bot, chat }: ToolContext): string {
   const chatId = readText(input.chat_id) ?? (bot ?? chat)?.chatId
   if (chatId === undefined) throw new Error('Missing chat_id. Ensure you are in a plugin chat session.')

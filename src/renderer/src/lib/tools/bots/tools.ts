@@ -6,7 +6,7 @@ import { MESSAGE_TOOLS } from './message-tools.ts'
 
 const ALL_PLUGIN_TOOLS: ToolHandler[] = [...MESSAGE_TOOLS, ...FEISHU_TOOLS]
 
-/** Always there: which of them a run is offered is decided for each. */
+/** All of them are always registered: which ones a run is offered is decided for each run. */
 export function registerPluginTools(registry: ToolRegistry): void {
   for (const handler of ALL_PLUGIN_TOOLS) registry.register(handler)
 }

@@ -12,7 +12,7 @@ ${describeSystem(system)}
 **IMPORTANT: You MUST respond in ${languageName} unless the user explicitly requests otherwise.**`
 }
 
-/** Commands are written for it, and what is current is asked about today. */
+/** Models write commands for this system, and are asked about things that depend on today's date. */
 export function describeSystem(system: AgentSystem | undefined): string {
   const server = system?.name ? `the server "${system.name}"` : 'a server'
   const place = system?.isServer

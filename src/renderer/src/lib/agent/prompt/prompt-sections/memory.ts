@@ -29,7 +29,7 @@ type GlobalMemoryRun = Pick<PromptRun, 'globalMemory' | 'globalMemoryPath' | 'is
 export function describeGlobalMemory(run: GlobalMemoryRun): string | undefined {
   const memory = readMemory(run.globalMemory)
   if (!memory) return undefined
-  // At the same path, the agent's tools would find a file of the server. In a plain chat it has none.
+  // On a server, the agent's tools would find another file at this path, and in a plain chat it has no tools.
   const place =
     run.system?.isServer || !run.globalMemoryPath
       ? "on the user's machine, out of your reach"

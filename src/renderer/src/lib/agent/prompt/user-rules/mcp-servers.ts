@@ -7,7 +7,7 @@ export interface ConnectedMcpServer {
   description?: string | undefined
   /** The names under which its tools are registered. */
   toolNames: string[]
-  /** It is switched on, but not connected: after each start of the application its user has to do that. */
+  /** The server is switched on, but not connected: after each start of the application its user has to do that. */
   isMissing?: boolean
 }
 
