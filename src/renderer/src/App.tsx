@@ -8,7 +8,7 @@ import { TooltipProvider } from './components/ui/Tooltip.tsx'
 import { loadOnUse } from './features/load-on-use.tsx'
 import { useSettingsStore } from './stores/settings-store.ts'
 
-/** The first screen does without them. */
+/** Overlays are not needed for the first screen, so their code comes later. */
 const Overlays = loadOnUse(async () => (await import('./components/layout/Overlays.tsx')).Overlays)
 
 export function App() {
@@ -16,7 +16,7 @@ export function App() {
   return (
     <ErrorBoundary>
       <LazyMotion features={domAnimation} strict>
-        {/* Whoever wants less movement in the system's settings sees things only fade. */}
+        {/* For users who have chosen less movement in the system's settings, things only fade. */}
         <MotionConfig reducedMotion="user">
           <ThemeProvider defaultTheme={theme}>
             <TooltipProvider>
@@ -25,7 +25,8 @@ export function App() {
                 <Overlays />
               </ErrorBoundary>
               <Notices />
-              {/* Apart, and there from the start: once the application has gone, nothing more can be loaded. */}
+              {/* Loaded from the start, and apart from `Notices`: once the connection to the host is lost, no code can be
+                 loaded any more. */}
               <ConnectionNotice />
             </TooltipProvider>
           </ThemeProvider>

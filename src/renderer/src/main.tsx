@@ -1,4 +1,4 @@
-// First: it sets the order of the layers, which the components' own styles join.
+// This import comes first: it sets the order of the CSS layers, which the components' own styles join.
 import './styles/main.css'
 
 import { StrictMode, useEffect } from 'react'

@@ -8,7 +8,7 @@ import type { commandPalette as texts } from '../locales/en/layout/command-palet
 
 interface CommandGroup {
   heading: keyof typeof texts
-  /** Asked each time the palette opens; a group without commands does not show. */
+  /** Called each time the palette opens. A group without commands is not shown. */
   list(): Command[]
 }
 

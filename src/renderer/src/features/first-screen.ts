@@ -15,10 +15,10 @@ import { untilLoaded } from '../stores/when-loaded.ts'
 import { findOpenPage } from './pages.ts'
 import { sidePanels } from './side-panels.ts'
 
-/** Then the window shows what there is: the host may have a damaged file to rescue. */
+/** After this time the window shows what there is: the host may have a damaged file to rescue. */
 const LONGEST_WAIT_MS = 500
 
-/** More than the list has room for. */
+/** More than the session list has room for. */
 const FIRST_SESSIONS = 100
 
 let firstSessions: Promise<void> | undefined
@@ -30,7 +30,7 @@ export function loadFirstScreen(): Promise<unknown> {
   initProviderStore()
   firstSessions = loadFirstSessions()
   const loading = [firstSessions, loadPage(), untilLoaded(useSettingsStore), untilLoaded(useProviderStore)]
-  // Who could not read something tells the user, and a page without its code shows that by itself.
+  // Failures are reported elsewhere: where a store could not be read, or by the error screen of a view without its code.
   return comesWithin(Promise.allSettled(loading), LONGEST_WAIT_MS)
 }
 
@@ -41,12 +41,15 @@ async function loadFirstSessions(): Promise<void> {
   if (before === HOME) setActiveSession(null)
   else if (before) {
     setActiveSession(before)
-    // It may be an old one.
+    // The conversation that was on screen last may be older than the first `FIRST_SESSIONS`, so all are loaded.
     await loadFromDb()
   }
 }
 
-/** A start step: after many years it takes a moment to count the messages of all the other conversations. */
+/**
+ * A start step: loads the rest of the session list once the window is idle, since counting the messages of many years takes
+ * a moment.
+ */
 export async function loadOtherSessions(): Promise<void> {
   await firstSessions
   if (useChatStore.getState().sessions.length < FIRST_SESSIONS) return
@@ -54,7 +57,10 @@ export async function loadOtherSessions(): Promise<void> {
   await useChatStore.getState().loadFromDb()
 }
 
-/** While the conversation itself is still on its way. A panel beside it that came later would push it aside. */
+/**
+ * Fetches the code of the open page and panels while the conversation itself is still on its way. A panel beside it that
+ * came later would push it aside.
+ */
 function loadPage(): Promise<unknown> {
   return new Promise((resolve) => {
     const stop = useChatStore.subscribe(({ _loaded }) => {

@@ -1,6 +1,6 @@
 import { type ComponentType, useEffect, useState } from 'react'
 
-/** Its code may still have to be fetched. Most views need nothing from whoever shows them. */
+/** A component whose code may still have to be fetched, by `preload` or when it first shows. Most views take no props. */
 export type View<Props extends object = object> = ComponentType<Props> & { preload?(): Promise<void> }
 
 interface Code<Props> {
@@ -21,7 +21,7 @@ export function loadOnUse<Props extends object>(load: () => Promise<ComponentTyp
           code.view = view
         },
         (failure) => {
-          // "Try Again" really does.
+          // The failed attempt is forgotten, so that "Try Again" fetches the code once more.
           loading = undefined
           throw failure
         },
@@ -41,7 +41,7 @@ function Fetched<Props extends object>({ code, props }: { code: Code<Props>; pro
       (failure) => setEnd({ failure }),
     )
   }, [code])
-  // For the error screen around the view.
+  // The error screen around the view catches this.
   if ('failure' in end) throw end.failure
   return code.view && <code.view {...props} />
 }

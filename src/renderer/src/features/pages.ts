@@ -9,9 +9,9 @@ import { loadOnUse, type View } from './load-on-use.tsx'
 export interface Page {
   id: 'skills' | 'translate' | 'ssh' | 'settings' | 'home' | 'conversation'
   isOpen(ui: UIState): boolean
-  /** `loadOnUse(…)` for all but the one that a new user sees first. */
+  /** `loadOnUse(…)` for all but the home page, which a new user sees first. */
   component: View
-  /** Once it was open it lives on behind the other pages, with its terminals. */
+  /** Once opened, the page lives on behind the others, with its terminals. */
   staysAlive?: boolean
   /** Its button in the rail. */
   rail?: {
@@ -24,8 +24,8 @@ export interface Page {
 }
 
 /**
- * What fills the window beside the session list: the first that is open. The buttons of the rail have the same order,
- * that of the ids above, and the last one stands at its foot.
+ * The pages that can fill the window beside the session list: the first that is open is shown. The buttons of the rail have
+ * the same order, that of the ids above, and the last one stands at its foot.
  */
 export const pages: Page[] = [
   {
@@ -76,11 +76,14 @@ export const pages: Page[] = [
   },
 ]
 
-/** The folder dialog leads there too; whoever has opened something finds the way back to it. */
+/**
+ * Developers always have the button of the SSH page. Other users, who get there through the folder dialog, have it as long
+ * as something is open there.
+ */
 function useIsSshOffered(): boolean {
   const isDeveloper = useSettingsStore((state) => state.devMode)
   const isOpen = useUIStore((ui) => ui.sshPageOpen)
-  // A closed tab ends no terminal.
+  // Terminals without a tab count too, since closing a tab ends no terminal.
   const isUsed = useSshStore(
     ({ openTabs, sessions }) => openTabs.length > 0 || Object.keys(sessions).length > 0,
   )

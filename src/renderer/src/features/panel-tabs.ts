@@ -19,7 +19,7 @@ import type { RightPanelTab } from '../stores/ui-store.ts'
 import { loadOnUse, type View } from './load-on-use.tsx'
 
 export interface PanelTab {
-  /** What `setRightPanelTab` names. The text "layout:rightPanel" has its label under this name. */
+  /** The name for `setRightPanelTab`, and the key of the label in "layout:rightPanel". */
   id: RightPanelTab
   icon: LucideIcon
   /** `loadOnUse(…)`. It lives only while its tab is chosen, and scrolls by itself when it has to. */

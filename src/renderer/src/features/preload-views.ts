@@ -18,7 +18,7 @@ export function preloadViews(): () => void {
       await component.preload?.()
     }
   }
-  // Whoever then opens the view is told as well, and by its own error screen.
+  // A failure is only logged: when the user opens such a view, its own error screen tells them.
   preload().catch((error) => console.warn('[App] A view could not be fetched ahead:', error))
   return () => leave.abort()
 }

@@ -12,7 +12,7 @@ import {
 import { loadOnUse, type View } from './load-on-use.tsx'
 
 export interface SettingsPanel {
-  /** The tab that `openSettingsPage` names. The text "title" under this name is what the menu shows. */
+  /** The name for `openSettingsPage`. The menu shows the text "title" under this name. */
   id: 'general' | 'memory' | 'provider' | 'plugin' | 'mcp' | 'model' | 'websearch' | 'skillsmarket' | 'about'
   /** Without one the menu leaves the panel out. */
   icon?: LucideIcon

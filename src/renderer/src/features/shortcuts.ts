@@ -39,17 +39,17 @@ export interface Shortcut {
   /** As the user reads it: "Ctrl+Shift+N", "Ctrl+↑/↓". */
   keys: string
   label: keyof typeof texts
-  /** Missing where a field or dialog handles its key itself and the user is only told about it. */
+  /** Missing where a field or dialog handles the key itself, and the user is only told about it. */
   run?(press: KeyboardEvent): void
-  /** The key is free for others while this says no. */
+  /** While this is false, the shortcut leaves its key to others. */
   isUseful?(): boolean
 }
 
 const ui = useUIStore.getState
-/** What the user sees at work: behind another page it goes on. */
+/** Whether Escape has something to stop in the conversation on screen. Behind another page, work goes on. */
 const isAtWork = () => {
   const session = sessionOnScreen()
-  // What lies over the conversation is closed first.
+  // Escape first closes what lies over the conversation.
   if (!session || isAnythingOver()) return false
   const isRunning = useAgentStore.getState().runningSessions[session.id] === 'running'
   return isRunning || hasTeamAtWork(useTeamStore.getState(), session.id)
@@ -81,7 +81,7 @@ export const shortcuts: Shortcut[] = [
     keys: 'Ctrl+↑/↓',
     label: 'prevNextSession',
     run: selectNeighbour,
-    // A Mac has no other keys for the ends of a text.
+    // On a Mac, these are the only keys that go to the ends of a text.
     isUseful: () => !(isMac && isWritingText()),
   },
   { group: 'navigation', keys: 'Ctrl+1/2/3', label: 'switchMode', run: chooseModeByKey },

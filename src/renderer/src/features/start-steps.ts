@@ -51,7 +51,7 @@ import { loadOtherSessions } from './first-screen.ts'
 import { preloadViews } from './preload-views.ts'
 import { runSteps } from './run-steps.ts'
 
-/** May answer how it is undone. */
+/** Starts something, and may answer the function that undoes it. */
 type StartStep = (() => void) | (() => () => void)
 
 const startSteps: StartStep[] = [

@@ -6,7 +6,7 @@ import { TaskCard } from '../components/chat/task/TaskCard.tsx'
 import { TeamEventCard } from '../components/chat/team/TeamEventCard.tsx'
 import type { ToolCardProps, ToolCards } from '../components/chat/tool-call/call-view.ts'
 
-/** How calls show in an answer whose tool has a card of its own. All others are a line, and folded when they repeat. */
+/** The cards for calls of certain tools. Calls of all other tools are shown as a line, and folded when they repeat. */
 export const toolCards: ToolCards = new Map<string, ComponentType<ToolCardProps>>([
   ['Write', FileChangeCard],
   ['Edit', FileChangeCard],

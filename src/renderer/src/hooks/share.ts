@@ -11,7 +11,7 @@ export interface Shared<Value> {
 
 const held = new Map<string, Held>()
 
-/** What several views show at once is loaded once, and the signal aborts when the last of them has gone. */
+/** Loads a value once for all views that show it. The signal aborts when the last of them has gone. */
 export function share<Value>(key: string, load: (signal: AbortSignal) => Promise<Value>): Shared<Value> {
   let entry = held.get(key)
   if (!entry) {

@@ -5,11 +5,11 @@ const countTokens = createWatchedWorker<string, number>(
   () => new Worker(new URL('../base/api/token-worker.ts', import.meta.url), { type: 'module' }),
 )
 
-/** Follows a text that is being typed or that grows: it is counted once it has rested. 0 until then. */
+/** Counts the tokens of a text that is being typed or that grows, once it has rested. 0 until then. */
 export function useDebouncedTokens(text: string, delay = 300): number {
   const [count, setCount] = useState(0)
   useEffect(() => {
-    // Else the first letters of the next text would show the count of this one.
+    // An empty text sets the count back at once, or the first letters of the next text would show the old one.
     if (!text) return setCount(0)
     let stop: (() => void) | undefined
     const timer = setTimeout(() => {

@@ -10,9 +10,9 @@ export function useFollowEnd<Box extends HTMLElement>(text: unknown, isGrowing: 
     const { current } = box
     if (!current) return
     const end = current.scrollHeight - current.clientHeight
-    // Where the text has become shorter the browser has moved whoever was at its end.
+    // When the text has become shorter, the browser itself has scrolled a reader who was at its end.
     const isFollowed = current.scrollTop >= Math.min(last.current.end, end) - 2
-    // With the last of a text it no longer grows.
+    // `isGrowing` is already false when the last of a text comes.
     if ((isGrowing || last.current.isGrowing) && isFollowed) current.scrollTop = end
     last.current = { end, isGrowing }
   }, [text, isGrowing])

@@ -1,7 +1,7 @@
 import { useAgentStore } from '../stores/agent-store.ts'
 import { hasTeamAtWork, useTeamStore } from '../stores/team-store.ts'
 
-/** Whether somebody works for a conversation: its agent, or a team while that one rests. */
+/** Whether the agent of a conversation or its team is at work. */
 export function useIsAtWork(sessionId: string | null): boolean {
   // Summing up a conversation is work as well, though no answer is written.
   const isRunning = useAgentStore((state) => state.runningSessions[sessionId ?? ''] === 'running')

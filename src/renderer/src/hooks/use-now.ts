@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** Goes on by the second as long as somebody counts. */
+/** The current time, which goes on by the second while `isCounting`. */
 export function useNow(isCounting: boolean): number {
   const [now, setNow] = useState(Date.now)
   useEffect(() => {

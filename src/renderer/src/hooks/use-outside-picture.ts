@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 
 export interface OutsidePicture {
-  /** For an `img`, once the picture is there. */
+  /** The `src` for an `img`, once the picture is loaded. */
   source?: string
   error?: string
 }
@@ -31,6 +31,6 @@ export function useOutsidePicture(address: string | undefined, attempt = 1): Out
       if (source) URL.revokeObjectURL(source)
     }
   }, [address, attempt])
-  // What was loaded before is not this picture.
+  // What was loaded may belong to an earlier address or attempt.
   return loaded.address === address && loaded.attempt === attempt ? loaded : {}
 }

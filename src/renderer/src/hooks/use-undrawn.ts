@@ -5,15 +5,15 @@
 import { startTransition, useEffect, useState } from 'react'
 
 interface UndrawnOptions {
-  /** So many entries at a time. */
+  /** How many entries are drawn at a time. */
   step: number
-  /** So many are never drawn by themselves. */
+  /** This many entries stay undrawn, however much time there is. */
   least?: number
 }
 
 /**
- * How many entries are still left out; `first` tells it for the first picture. Something as high as they will be keeps their
- * place: whoever scrolls there would push away what they read.
+ * How many entries are not drawn yet; `first` tells how many that are at first. Keep their place free with something of
+ * their height: otherwise, scrolling there would push away what the user reads.
  */
 export function useUndrawn(first: () => number, { step, least = 0 }: UndrawnOptions): number {
   const [undrawn, setUndrawn] = useState(first)
@@ -26,7 +26,7 @@ export function useUndrawn(first: () => number, { step, least = 0 }: UndrawnOpti
   return Math.max(undrawn, least)
 }
 
-/** About the height of a text in a column of usual width. */
+/** About the height in pixels of a text with `length` characters, in a column of usual width. */
 export const heightOfText = (length: number) => 10 + Math.round(length / 3)
 
 export const sum = (heights: number[]) => heights.reduce((total, height) => total + height, 0)

@@ -10,7 +10,7 @@ const findApprovals = ({ sessionToolCallsCache }: ToolCallsOfSessions): string[]
 const findQuestions = ({ waiting }: ReturnType<typeof useQuestionStore.getState>): string[] =>
   Object.values(waiting).filter((id) => id !== undefined)
 
-/** The ids of the sessions, each as often as something waits there. */
+/** The ids of the sessions where something waits for the user, each as often as something waits there. */
 export const findWaitingSessions = (): string[] => [
   ...findApprovals(useAgentStore.getState()),
   ...findQuestions(useQuestionStore.getState()),

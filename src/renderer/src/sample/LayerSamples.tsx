@@ -129,7 +129,7 @@ export function LayerSamples() {
           onClick={() =>
             toast.info('Conversation deleted', {
               action: { label: 'Undo', onClick: () => undefined },
-              // There is time to try it by keyboard.
+              // The notice stays, so that there is time to try it by keyboard.
               duration: Infinity,
             })
           }

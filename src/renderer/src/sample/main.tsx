@@ -1,5 +1,5 @@
 /** All controls on one page, for us: `npm run dev`, then /src/sample/index.html. The build leaves it out. */
-// First, as in the window: it sets the order of the layers.
+// This import comes first, as in the window: it sets the order of the CSS layers.
 import '../styles/main.css'
 
 import { createRoot } from 'react-dom/client'

@@ -10,13 +10,13 @@ import { Input } from '../ui/Input.tsx'
 import { isSubmitKey } from '../ui/typing-keys.ts'
 
 const CODE_LENGTH = 6
-/** Before another code may be asked for. */
+/** How long the user waits before another code may be asked for. */
 const WAIT_SECONDS = 60
 
 /** Signs in to the account service with a code that it sends by e-mail. */
 export function LoginDialog() {
   const isOpen = useAuthStore((state) => state.showLoginDialog)
-  // Each opening begins with empty fields, whatever still arrives for the last one.
+  // Each opening gets a new form with empty fields. An answer that still arrives for the last one can't fill it.
   const [shown, setShown] = useState({ isOpen, openings: 0 })
   if (isOpen !== shown.isOpen) setShown({ isOpen, openings: shown.openings + Number(isOpen) })
   return <SignIn key={shown.openings} isOpen={isOpen} />
@@ -152,7 +152,7 @@ function useCodeRequest(email: string, isOpen: boolean) {
   return { isPossible: !isSending && !secondsLeft, label: isSending ? t('sending') : waiting, send }
 }
 
-/** Each field has a use of its own for the key, which would otherwise press the form's button. */
+/** Each field has its own use for Enter, which would otherwise press the form's button. */
 const onEnter = (act: () => void) => (event: KeyboardEvent) => {
   if (!isSubmitKey(event)) return
   event.preventDefault()

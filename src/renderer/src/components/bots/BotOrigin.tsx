@@ -4,7 +4,7 @@ import { Tooltip } from '../ui/Tooltip.tsx'
 import { BotIcon } from './PluginIcon.tsx'
 import { useChatBot } from './use-chat-bot.ts'
 
-/** Where a conversation comes from that answers a bot's chat; the way to what the bot may do there. */
+/** Tells which bot's chat the conversation answers, and leads to what the bot may do there. */
 export function BotOrigin() {
   const { t } = useTranslation('chat', { keyPrefix: 'bots' })
   const bot = useChatBot()

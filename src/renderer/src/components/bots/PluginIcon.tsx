@@ -6,7 +6,7 @@ import { platformMarks } from './platform-marks.ts'
 import './plugin-icon.css'
 
 interface PluginIconProps {
-  /** That of the platform's descriptor. */
+  /** The `icon` of the platform's descriptor. */
   icon: PluginPlatform | undefined
   /** In pixels. */
   size?: number
@@ -34,7 +34,7 @@ export function PluginIcon({ icon, size = 16, className }: PluginIconProps) {
   )
 }
 
-/** Of the bot with this id. */
+/** The mark of the platform that the bot with this id is on. */
 export function BotIcon({ id, ...props }: { id: string | undefined } & Omit<PluginIconProps, 'icon'>) {
   const icon = usePluginStore(({ plugins, providers }) => {
     const type = plugins.find((plugin) => plugin.id === id)?.type

@@ -3,7 +3,7 @@ import { toolRegistry } from '../../lib/agent/tool-registry.ts'
 import { openBotSettings } from '../../stores/bot-store.ts'
 import { useChatBot } from './use-chat-bot.ts'
 
-/** What the bot's agent wanted, by tools that belong to no group. */
+/** What the bot's agent wanted, by the names of those tools whose group does not tell it. */
 const WISHES = {
   read: /^FeishuSend(Image|File)$/,
   helper: /^(Task|Team\w+|SendMessage)$/,

@@ -1,8 +1,8 @@
-/** Ids tell nobody whom a message goes to. */
+/** Names of chats, since ids tell nobody whom a message goes to. */
 import { chatOfKey, keyOfChat } from '#shared/bot-chats.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
-/** One that the bot has never answered has no name here. */
+/** A chat that the bot has never answered has no name here. */
 export function nameChat(botId: unknown, chatId: unknown): string {
   const key = keyOfChat(String(botId), String(chatId))
   const { sessions } = useChatStore.getState()

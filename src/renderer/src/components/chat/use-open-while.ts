@@ -1,19 +1,22 @@
 import { createContext, useContext, useEffect, useState } from 'react'
 import { useKeptState } from '../../hooks/use-kept-state.ts'
 
-/** Whether the reader follows the end of the conversation. The list of messages knows. */
+/** Whether the reader follows the end of the conversation, as the list of messages knows. */
 export const FollowsEndContext = createContext<() => boolean>(() => true)
 
 /**
- * Whether the answer was finished when its reader came to it: the steps in it stay open. Those of one that they saw
- * at work fold once they are done, also quick ones that the page could draw only then.
+ * Whether the answer was finished when its reader came to it: its steps then stay open. Those of an answer that they saw at
+ * work fold once they are done, even quick ones that the page could draw only then.
  */
 export const IsStoredContext = createContext(true)
 
-/** The messages that were seen at work. For as long as the window lives. */
+/** The messages that the reader has seen being written, kept until the window closes. */
 const watched = new Set<string>()
 
-/** Whoever comes back from another page finds folded what has folded before their eyes. */
+/**
+ * Whether a message counts as finished from the start (see `IsStoredContext`). One that the reader has seen being written
+ * never does, so its steps stay folded after a look at another page.
+ */
 export function useIsStored(messageId: string, isStreaming: boolean): boolean {
   const [isStored] = useState(!isStreaming && !watched.has(messageId))
   useEffect(() => {
@@ -23,9 +26,8 @@ export function useIsStored(messageId: string, isStreaming: boolean): boolean {
 }
 
 /**
- * For what is open while it works and folds once it is done. It stays open for a reader who has turned back from the
- * end: folding would move what they read, or take it away. With an `id` it is found as it was left, also after a look at
- * another page.
+ * Whether something is open that opens while it works and folds once it is done. It stays open for a reader who has scrolled
+ * up: folding would move what they read, or take it away. With an `id`, its state survives a look at another page.
  */
 export function useOpenWhile(isActive: boolean, isOpenAtFirst = false, id?: string) {
   const followsEnd = useContext(FollowsEndContext)

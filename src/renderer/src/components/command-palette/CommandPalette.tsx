@@ -35,7 +35,7 @@ function Palette({ isOpen }: { isOpen: boolean }) {
 
 function Groups({ search, places }: { search: string; places: ReadonlyMap<string, string> }) {
   const { t } = useTranslation('layout')
-  // Read when the palette opens: until it closes nothing changes below the user's hand.
+  // Commands and conversations are read once, when the palette opens, so that no row changes under the user's hand.
   const [all] = useState(readPalette)
   const groups = useMemo(() => searchPalette(all, search, places), [all, search, places])
   return groups.map(({ heading, items }, index) => (

@@ -1,10 +1,10 @@
 import type { LucideIcon } from 'lucide-react'
 
 export interface Command {
-  /** As the user reads it, and finds it by. */
+  /** The command's name, which the search also looks through. */
   label: string
   icon: LucideIcon
-  /** Only told here; the list of shortcuts listens for it. */
+  /** Only shown beside the name; `features/shortcuts.ts` listens for the keys. */
   keys?: string
   isDestructive?: boolean
   run(): void

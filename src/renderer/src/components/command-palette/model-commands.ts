@@ -8,7 +8,7 @@ import { useSettingsStore } from '../../stores/settings-store.ts'
 import { chooseModel } from '../models/choose-model.ts'
 import type { Command } from './command.ts'
 
-/** The other models of the provider in use or, for as long as none is set up, those that an early version can ask. */
+/** The other models of the provider in use. Until one is set up, those of the provider that the settings name. */
 export function modelCommands(): Command[] {
   const { activeModelId, getActiveProvider } = useProviderStore.getState()
   const provider = getActiveProvider()

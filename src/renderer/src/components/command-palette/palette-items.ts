@@ -12,13 +12,13 @@ import { openSession } from '../session-list/open-session.ts'
 import { rateMatch } from '../ui/Command.tsx'
 import type { Command } from './command.ts'
 
-/** Of one group; whoever types on finds the others. */
+/** The most items shown per group; typing on finds the others. */
 const SHOWN = 100
 
 export interface PaletteItem extends Command {
   id: string
   session?: Pick<Session, 'pinned' | 'messageCount'>
-  /** Where the words stand in its messages, if that is what it was found by. */
+  /** Where the searched words stand in the conversation's messages, if it was found by them. */
   place?: string
 }
 
@@ -35,7 +35,7 @@ export function readPalette(): PaletteGroup[] {
   return [...commands, { heading: 'sessionsGroup', items: otherSessions() }]
 }
 
-/** Behind whatever has a fitting name. */
+/** Conversations that are found by their messages stand behind whatever has a fitting name. */
 const RANK_OF_PLACE = Number.MIN_VALUE
 
 /** The best match first, and its group too. */

@@ -1,6 +1,9 @@
 import { create } from 'zustand'
 
-/** Each opening begins anew, also when the last one is still fading out. */
+/**
+ * `openings` counts how often the palette was opened: each time it starts empty, even while the last one is still fading
+ * out.
+ */
 export const usePaletteState = create(() => ({ isOpen: false, openings: 0 }))
 
 export const closePalette = () => usePaletteState.setState({ isOpen: false })

@@ -20,7 +20,7 @@ export function promptCommands(): Command[] {
     icon: Sparkles,
     run() {
       const ui = useUIStore.getState()
-      // Behind another page nobody would see what has come into the message.
+      // The prompt is put into the message field, which a full page would hide.
       ui.closePages()
       ui.setPendingInsertText(`${texts.t(`quickPrompts.${name}`, { ns: 'layout' })}\n\n`)
     },

@@ -20,11 +20,11 @@ import { type OpenFolder, readFolder, useFolder } from './use-folder.ts'
 export interface FileDialogProps {
   request: FileDialogRequest
   open: boolean
-  /** null when the user declines. */
+  /** Gets null when the user cancels. */
   onAnswer(path: string | null): void
 }
 
-/** The next dialog begins where the last one ended. */
+/** The folder in which the last dialog was closed. The next one opens there. */
 let lastFolder: string | undefined
 
 export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
@@ -100,7 +100,7 @@ export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
     const fileName = completeName(wanted, filter)
     const badName = nameProblem(folder.path, fileName)
     if (badName) return setProblem(t(`file.${badName}`))
-    // What is there now, not when the folder was opened: a file's content depends on the answer.
+    // The folder is read again, since a file that has appeared meanwhile must not be replaced unasked.
     const { entries: present, error } = await readFolder(folder.path)
     if (error) return setProblem(error)
     const taken = present.find((entry) => isSameName(entry.name, fileName))
@@ -223,7 +223,9 @@ export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
   )
 }
 
-/** The asked folder if it can be read, else that of the last dialog, else the user's own. */
+/**
+ * Opens the folder that was asked for. If it can't be read, the last dialog's folder opens, or else the user's home folder.
+ */
 async function readStart({ kind, defaultPath }: FileDialogRequest): Promise<OpenFolder> {
   const home = await ipcClient.invoke('AppInfo.getHomeDir')
   const asked = kind === 'save' ? defaultPath && parentOf(defaultPath) : defaultPath

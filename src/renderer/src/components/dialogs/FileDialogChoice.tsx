@@ -6,7 +6,7 @@ import { Select } from '../ui/Select.tsx'
 
 export interface FileDialogChoiceProps {
   kind: FileDialogRequest['kind']
-  /** What "Choose" would answer now. */
+  /** The path that the button "Choose" would return now. */
   path: string | undefined
   name: string
   onNameChange(name: string): void
@@ -45,7 +45,7 @@ export function FileDialogChoice({
           value={name}
           onChange={(event) => onNameChange(event.target.value)}
           onFocus={({ currentTarget }) => {
-            // Typing replaces the name and leaves its ending.
+            // The name is selected without its ending, so that typing replaces only the name.
             const end = currentTarget.value.lastIndexOf('.')
             currentTarget.setSelectionRange(0, end > 0 ? end : currentTarget.value.length)
           }}

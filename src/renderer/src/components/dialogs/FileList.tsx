@@ -6,7 +6,7 @@ import { isComposing } from '../ui/typing-keys.ts'
 import { addTyped, findByTyping } from './folder-entries.ts'
 
 const ROW = 26
-/** Above the first row and below the last one. */
+/** The space above the first row and below the last one. */
 const PADDING = 6
 
 export interface FileListHandle {
@@ -15,13 +15,13 @@ export interface FileListHandle {
 
 export interface FileListProps {
   ref?: Ref<FileListHandle>
-  /** When it appears. */
+  /** Whether the list takes the focus when it appears. */
   takesFocus: boolean
   label: string
   entries: DirEntry[]
   selected: string | undefined
   onSelect(entry: DirEntry): void
-  /** Enter or a double click. */
+  /** Called on Enter and on a double click. */
   onOpen(entry: DirEntry): void
   onUp(): void
 }

@@ -14,7 +14,7 @@ export interface FolderViewProps {
   kind: FileDialogRequest['kind']
   folder: OpenFolder | undefined
   isReading: boolean
-  /** Those of the folder that are to be seen. */
+  /** The folder's entries that are to be shown. */
   entries: DirEntry[]
   onSelect(entry: DirEntry): void
   onOpen(entry: DirEntry): void

@@ -9,9 +9,9 @@ import { isSubmitKey } from '../ui/typing-keys.ts'
 
 export interface NewFolderButtonProps {
   disabled: boolean
-  /** Answers what stands against it, or nothing when the folder is there. */
+  /** Gives the reason why the folder can't be made, or nothing once it is there. */
   onCreate(name: string): Promise<string | undefined>
-  /** When the popover is gone; the new folder is to have the focus. */
+  /** Called when the popover is gone, so that the new folder can take the focus. */
   onCreated(): void
 }
 

@@ -10,14 +10,14 @@ export interface PathBarProps {
   draft: string | null
   onDraftChange(draft: string | null): void
   onGo(path: string): void
-  /** Enter in the typed path. */
+  /** Called when Enter is pressed in the typed path. */
   onSubmitDraft(draft: string): void
 }
 
 export function PathBar({ path, draft, onDraftChange, onGo, onSubmitDraft }: PathBarProps) {
   const { t } = useTranslation('dialogs')
   const crumbs = useRef<HTMLElement>(null)
-  // A long path shows its end.
+  // Of a path that is too long for the bar, the end is shown.
   useLayoutEffect(() => {
     if (crumbs.current) crumbs.current.scrollLeft = crumbs.current.scrollWidth
   })
@@ -42,7 +42,8 @@ export function PathBar({ path, draft, onDraftChange, onGo, onSubmitDraft }: Pat
         value={draft}
         onChange={(event) => onDraftChange(event.target.value)}
         onKeyDown={keyDown}
-        // The old path gives way to what is typed or pasted; what typing has begun goes on.
+        // The field selects the path that it opens with, so that typing replaces it. A path that was begun by typing goes
+        // on.
         onFocus={({ currentTarget }) => draft === path && currentTarget.select()}
         onBlur={() => onDraftChange(null)}
       />

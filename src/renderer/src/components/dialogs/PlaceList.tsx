@@ -14,7 +14,7 @@ const ICONS: Record<Place['kind'], ReactNode> = {
   computer: <HardDrive />,
 }
 
-/** Where people look first. */
+/** Shortcuts to the folders where people look first, such as the desktop, and to the drives. */
 export function PlaceList({ current, onGo }: { current: string | undefined; onGo(path: string): void }) {
   const { t } = useTranslation('dialogs')
   const [places, setPlaces] = useState<Place[]>([])
@@ -53,7 +53,7 @@ async function findPlaces(): Promise<Place[]> {
   ])
   return [
     { kind: 'home', path: home },
-    // Not every machine has one.
+    // Not every machine has a desktop folder.
     ...(desktop.error !== undefined ? [] : [{ kind: 'desktop' as const, path: desktop.desktopPath }]),
   ]
 }

@@ -31,7 +31,7 @@ const open = async (kind: string) => {
 const answer = () => page.getByRole('tabpanel').locator('output').innerText()
 const listed = () => dialog.getByRole('option').allInnerTexts()
 
-/** Types the letters, confirms them with Enter, and gets the sign. */
+/** Types letters into an input method and confirms them with Enter, which puts `sign` in their place. */
 async function typeWithInputMethod(letters: string, sign: string) {
   const keyboard = await page.context().newCDPSession(page)
   const enter = { key: 'Enter', windowsVirtualKeyCode: 229 }

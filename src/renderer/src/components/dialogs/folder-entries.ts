@@ -35,7 +35,7 @@ export function completeName(name: string, filter?: FileFilter): string {
 
 const TYPING_PAUSE_MS = 800
 
-/** What has been typed with this key, without a longer pause. */
+/** Adds a key to what was typed in the list, or begins anew after a longer pause. */
 export function addTyped(
   typed: { text: string; at: number },
   press: { key: string; timeStamp: number },

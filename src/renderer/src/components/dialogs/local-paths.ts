@@ -1,7 +1,7 @@
 /** Paths of the machine that the host runs on: `/home/maria`, `C:\Users\maria` or `\\server\share`. */
 
 interface PathParts {
-  /** With its separator at the end; empty when the path is relative. */
+  /** Ends with a separator. Empty when the path is relative. */
   root: string
   names: string[]
 }
@@ -43,19 +43,19 @@ export function nameOf(path: string): string {
   return split(path).names.at(-1) ?? ''
 }
 
-/** On Windows they stand for a folder, a drive, a pattern or a program, and not for themselves. */
+/** Windows reads these signs as a folder, a drive or a pattern, and the names below as devices. */
 const SIGNS_OF_WINDOWS = /[\\/:*?"<>|\p{Cc}]/gu
 const DEVICES_OF_WINDOWS = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i
 
 /** Why nothing at this path can have the name, as the text that says so. */
 export function nameProblem(path: string, name: string): 'badName' | 'badNameOnWindows' | undefined {
   if (path.startsWith('/')) return /[/\0]/.test(name) ? 'badName' : undefined
-  // Windows leaves a dot or space at the end out, and then it may be the name of another file.
+  // Windows drops a dot or space at the end of a name, which may then be the name of another file.
   const isBad = [SIGNS_OF_WINDOWS, DEVICES_OF_WINDOWS, /[. ]$/].some((pattern) => name.search(pattern) >= 0)
   return isBad ? 'badNameOnWindows' : undefined
 }
 
-/** For a file of this machine that had its name elsewhere. */
+/** Proposes a name that this machine allows, for a file that was named elsewhere. */
 export const proposeName = (name: string): string =>
   navigator.userAgent.includes('Windows') ? name.replace(SIGNS_OF_WINDOWS, '_') : name
 

@@ -28,7 +28,10 @@ export async function readFolder(path: string): Promise<OpenFolder> {
   }
 }
 
-/** The folder on the screen. The old one stays until the next has been read, and only the last wish counts. */
+/**
+ * The folder on the screen. The old one stays until the next has been read. Of several that were asked for, only the last is
+ * shown.
+ */
 export function useFolder() {
   const [folder, setFolder] = useState<OpenFolder>()
   const [isReading, setReading] = useState(false)

@@ -10,7 +10,7 @@ interface ErrorBoundaryProps {
 interface ErrorBoundaryState {
   hasError: boolean
   error: unknown
-  /** The chain of views in which it happened. */
+  /** The chain of views in which the error happened. */
   errorInfo: string | null
 }
 

@@ -10,7 +10,7 @@ interface ErrorScreenProps {
   onReset(): void
 }
 
-/** In place of the whole window. */
+/** Stands in place of the whole window. */
 export function AppErrorScreen({
   componentStack,
   ...props
@@ -32,11 +32,11 @@ export function AppErrorScreen({
   )
 }
 
-/** In place of a conversation: the rest of the window stays usable. */
+/** Stands in place of a page, while the rest of the window stays usable. */
 export function PageErrorScreen(props: ErrorScreenProps) {
   const { t } = useTranslation('layout')
   const { onReset } = props
-  // The next conversation is sound for all that is known.
+  // The page is drawn again when another conversation is opened, since the error may lie in this one's content.
   useEffect(
     () =>
       useChatStore.subscribe((now, before) => {
@@ -59,13 +59,13 @@ export function PageErrorScreen(props: ErrorScreenProps) {
   )
 }
 
-/** Anything can be thrown. */
+/** JavaScript can throw any value, not only an `Error`. */
 function readError(error: unknown): { message: string; stack?: string | undefined } {
   return error instanceof Error ? error : { message: String(error ?? '') }
 }
 
 interface ErrorScreenTexts {
-  /** What goes to the clipboard. */
+  /** The text that "Copy" puts on the clipboard. */
   report: string
   title: string
   defaultMessage: string

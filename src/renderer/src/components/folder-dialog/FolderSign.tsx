@@ -3,11 +3,14 @@ import { useTranslation } from 'react-i18next'
 
 interface FolderSignProps {
   sshConnectionId?: string | undefined
-  /** Of a folder that one is in. */
+  /** Draws an open folder, for the one that is in use. */
   isOpen?: boolean
 }
 
-/** Stands before a working folder wherever one is named: on a server, others may depend on what is done there. */
+/**
+ * The icon before a working folder's name. It tells folders on a server from local ones, since a change there may affect
+ * others.
+ */
 export function FolderSign({ sshConnectionId, isOpen }: FolderSignProps) {
   const { t } = useTranslation('chat')
   if (sshConnectionId) return <Server role="img" aria-label={t('composer.onServer')} />

@@ -21,7 +21,7 @@ export interface WorkingFolderDialogProps {
   onChoose(folder: WorkingFolder): void
 }
 
-/** Chooses where agents work. Who opens it keeps the choice. */
+/** Chooses the folder in which agents work. The caller stores the choice. */
 export function WorkingFolderDialog({ open, onOpenChange, chosen, onChoose }: WorkingFolderDialogProps) {
   const { t } = useTranslation('chat')
   const choose = (folder: WorkingFolder) => {
@@ -131,7 +131,7 @@ function LocalFolders({ chosen, onChoose }: LocalFoldersProps) {
             size="sm"
             className="folder-other"
             icon={<FolderOpen aria-hidden />}
-            // Else the first recent folder has the focus.
+            // When there are recent folders, the first of them has the focus.
             autoFocus={recent.length === 0}
             onClick={chooseOther}
           >

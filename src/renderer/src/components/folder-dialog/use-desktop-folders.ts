@@ -3,7 +3,10 @@ import type { DesktopDirectory } from '#shared/services/fs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { isSamePath } from './working-folder.ts'
 
-/** As they were last seen. Coming late each time, they would push all else that the dialog shows. */
+/**
+ * The folders of the last opening are shown at once. If they came late each time, they would push the rest of the dialog
+ * down.
+ */
 let lastSeen: DesktopDirectory[] | undefined
 
 /** The desktop itself and what lies on it. A list that cannot be read is an empty one: there are other ways to a folder. */

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { loadServers, useSshStore } from '../../stores/ssh-store.ts'
 
-/** Of a saved connection, to stand before each of its folders. Undefined for this machine, and for one that is gone. */
+/** The name of a saved connection, to stand before each of its folders. Undefined for this machine, or once it is gone. */
 export function useMachineName(sshConnectionId: string | undefined): string | undefined {
   useEffect(() => {
     if (sshConnectionId) void loadServers()

@@ -19,7 +19,7 @@ export function setSessionFolder(sessionId: string, { path, sshConnectionId }: W
   setSshConnectionId(sessionId, sshConnectionId ?? null)
 }
 
-/** For the conversation on screen, or for the one that is yet to begin. */
+/** Sets the folder of the conversation on screen, or of the one that is yet to begin. */
 export function chooseFolder(folder: WorkingFolder): void {
   const { activeSessionId, chooseForNextSession } = useChatStore.getState()
   if (activeSessionId) setSessionFolder(activeSessionId, folder)
@@ -30,7 +30,7 @@ export const isSamePath = (one: string, other: string) => one.toLowerCase() === 
 
 const RECENT_FOLDERS = 5
 
-/** Of this machine, the last one that was worked in first. */
+/** The folders of this machine that were worked in last, the latest first. */
 export function findRecentFolders(): string[] {
   const paths: string[] = []
   for (const path of listFolders(undefined)) {
@@ -42,7 +42,7 @@ export function findRecentFolders(): string[] {
 /** Where agents have worked last on a server. */
 export const findLastFolder = (sshConnectionId: string): string | undefined => listFolders(sshConnectionId)[0]
 
-/** As often as there are conversations, the latest one first. */
+/** The folder of each conversation, with repetitions, the latest first. */
 function listFolders(connectionId: string | undefined): string[] {
   const byLastChange = useChatStore.getState().sessions.toSorted((a, b) => b.updatedAt - a.updatedAt)
   return byLastChange.flatMap(({ workingFolder, sshConnectionId }) =>

@@ -5,10 +5,10 @@ import { useCronStore } from '../../stores/job-store.ts'
 import { formatDate } from './format.ts'
 
 const ICONS = { start: Play, tool_call: Wrench, tool_result: Terminal, error: CircleX, end: CircleCheck }
-/** One list for all, so that nothing is drawn again for want of lines. */
+/** The same empty list each time. A new one would have the panel drawn again. */
 const NONE: JobStep[] = []
 
-/** What the agent does, or has done last. */
+/** What the agent of the job does, or has done last. */
 export function AgentLogPanel({ jobId }: { jobId: string }) {
   return <JobSteps steps={useCronStore((state) => state.agentLogs[jobId] ?? NONE)} />
 }

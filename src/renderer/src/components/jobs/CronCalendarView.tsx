@@ -22,7 +22,7 @@ export function CronCalendarView() {
   const [chosen, setChosen] = useState(today)
   const days = getCalendarDays(month)
   const due = useDueDays(days)
-  // It stays chosen when another month is shown.
+  // The day stays chosen when a month is shown that does not have it.
   const dueThen = useDueDays(days.includes(chosen) ? [] : [chosen, nextDay(chosen)])
   const isDueThen = ({ id }: CronJob) => due?.[id]?.includes(chosen) || dueThen?.[id]?.includes(chosen)
   const count = jobs.filter(isDueThen).length

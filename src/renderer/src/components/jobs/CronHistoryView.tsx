@@ -105,7 +105,7 @@ function Statistics({ runs }: { runs: CronRun[] }) {
     <>
       <span data-tone="success">{t('succeeded', { count: count('success') })}</span>
       {count('error') > 0 && <span data-tone="danger">{t('failed', { count: count('error') })}</span>}
-      {/* There may be more than are shown. */}
+      {/* There may be more runs than are shown. */}
       <span>{t(runs.length < MAX_RUNS ? 'total' : 'latest', { count: runs.length })}</span>
       {average > 0 && <span>{t('average', { time: formatDuration(average) })}</span>}
     </>

@@ -113,10 +113,10 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
 
 const DOTS = { running: 'running', failed: 'error', on: 'completed', off: 'unknown' } as const
 
-/** Whoever still means to stop a job that has just ended must not begin it again. */
+/** For this long after a job has ended, a click does not begin it again: it may have been meant to stop the job. */
 const LATE_MS = 800
 
-/** One for both, so that it keeps the focus. */
+/** One button for starting and stopping, so that it keeps the focus. */
 function RunButton({ jobId, title, isRunning }: { jobId: string; title: string; isRunning: boolean }) {
   const { t } = useTranslation('jobs')
   const [isPending, setPending] = useState(false)

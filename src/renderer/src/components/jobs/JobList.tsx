@@ -6,7 +6,7 @@ import { EmptyState } from '../ui/EmptyState.tsx'
 import { CronJobCard } from './CronJobCard.tsx'
 import { useList } from './use-list.ts'
 
-/** A ledger, newest first; those that are off stand at the end. */
+/** All scheduled jobs, newest first; those that are switched off come last. */
 export function JobList() {
   const { t } = useTranslation('jobs')
   const jobs = useList(useCronStore((state) => state.jobs))
@@ -44,7 +44,7 @@ function usePlaces() {
     setHeld((before) => before ?? new Map(jobs.map(({ id, enabled }) => [id, enabled])))
   }
   const letGo = ({ currentTarget }: { currentTarget: HTMLElement }) => {
-    // Asked when the focus has arrived where it goes.
+    // The focus reaches its new element only with the next frame.
     requestAnimationFrame(() => {
       if (!currentTarget.matches(':hover, :focus-within')) setHeld(undefined)
     })
@@ -58,6 +58,6 @@ function usePlaces() {
   }
 }
 
-/** In Chinese the tool is named. */
+/** Shows the tool `CronAdd`, which the Chinese texts name, as code. */
 const markTool = (text: string) =>
   text.split(/(CronAdd)/).map((part) => (part === 'CronAdd' ? <code key={part}>{part}</code> : part))

@@ -13,7 +13,7 @@ import { JobSteps } from './AgentLogPanel.tsx'
 
 interface OpenRun {
   title: string
-  /** The host knows the text of this run. */
+  /** The run whose text the host knows. Without it, `text` is shown. */
   runId?: string
   text?: string
   folder?: string | undefined
@@ -21,7 +21,7 @@ interface OpenRun {
 
 const useOpenRun = create<{ run?: OpenRun | undefined }>()(() => ({}))
 
-/** From wherever one has read of it. */
+/** Opens the dialog, also from outside of the jobs panel, for example from a notice. */
 export const openRunText = (run: OpenRun) => useOpenRun.setState({ run })
 
 const close = () => useOpenRun.setState({ run: undefined })

@@ -1,4 +1,6 @@
-/** How times and schedules read in the views of the jobs. Whoever draws them is drawn anew with another language. */
+/**
+ * How times and schedules read in the views of the jobs. The components that use this are drawn anew with another language.
+ */
 import { type CronJob, type CronRun, CUT_OFF, MISSED } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
 
@@ -24,11 +26,11 @@ const FORMS = {
   weekday: { weekday: 'narrow' },
 } satisfies Record<string, Form>
 
-/** Each takes longer to make than a card to draw. */
+/** Kept, since a format takes longer to make than a card to draw. */
 const formats = new Map<string, Intl.DateTimeFormat>()
 
 export function formatDate(time: number | Date, form: keyof typeof FORMS): string {
-  // A damaged job may name a time that no calendar has; the others are still to be read.
+  // A damaged job may name a time that no calendar has. It shows as a dash, so that the other jobs can still be drawn.
   if (Number.isNaN(new Date(time).getTime())) return '–'
   const key = `${texts.language} ${form}`
   const format = formats.get(key) ?? new Intl.DateTimeFormat(texts.language, FORMS[form])
@@ -49,7 +51,7 @@ export function formatDay(time: number): string {
   return days === 1 ? say('day.yesterday') : formatDate(time, 'day')
 }
 
-/** With the day, unless it is today's. */
+/** The time of day, with the date unless it is today. */
 export const formatStart = (time: number): string =>
   formatDate(time, daysAgo(time) === 0 ? 'exactTime' : 'dayAndTime')
 
@@ -90,7 +92,7 @@ export function scheduleLabel({ kind, at, every, expr }: CronJob['schedule']): s
   return every ? texts.t('every', { ns: 'jobs', interval: formatInterval(every) }) : '—'
 }
 
-/** What a run has to say first: why it failed, or else what came of it. */
+/** The error of a run in the user's language, such as why it failed. */
 export function errorOf({ error }: CronRun): string | undefined {
   if (error === MISSED) return texts.t('missedRun', { ns: 'jobs' })
   return error === CUT_OFF ? texts.t('cutOff', { ns: 'jobs' }) : error
@@ -99,6 +101,6 @@ export function errorOf({ error }: CronRun): string | undefined {
 export const durationOf = ({ startedAt, finishedAt }: CronRun): number | undefined =>
   finishedAt === undefined ? undefined : finishedAt - startedAt
 
-/** What an agent does now. A tool has the same name everywhere. */
+/** What an agent does now. Tools have the same name in every language. */
 export const nameStep = (step: string): string =>
   step === 'initializing' || step === 'thinking' ? texts.t(`step.${step}`, { ns: 'jobs' }) : step

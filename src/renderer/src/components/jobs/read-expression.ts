@@ -9,14 +9,14 @@ export type Rhythm =
 
 type Time = [hour: number, minute: number]
 
-/** Nothing for all others: half of what one means is worse. */
+/** Undefined for all other expressions: half of what one means is worse than nothing. */
 export function readExpression(expr: string): Rhythm | undefined {
   const [minute = '', hour = '', day = '', month, weekday = '', ...more] = expr.trim().split(/\s+/)
   if (month !== '*' || more.length) return undefined
   const isDaily = day === '*' && weekday === '*'
 
   const step = Number(/^\*\/(\d+)$/.exec(minute)?.[1])
-  // A step that doesn't fit into an hour begins anew with each.
+  // Minutes are counted anew from each full hour, so a step that doesn't fit into an hour is not always as long.
   if (isDaily && hour === '*' && 60 % step === 0) return { every: 'minutes', count: step }
 
   if (!/^\d+$/.test(minute) || !/^\d+(,\d+)*$/.test(hour)) return undefined

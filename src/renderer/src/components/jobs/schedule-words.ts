@@ -5,14 +5,14 @@ import { texts } from '../../locales/texts.ts'
 import { formatDate } from './format.ts'
 import { type Rhythm, readExpression } from './read-expression.ts'
 
-/** Nothing where it takes more than a sentence. */
+/** Says a schedule in one sentence. Undefined if that takes more than one. */
 export function scheduleInWords({ kind, at, every, expr = '', tz }: CronSchedule): string | undefined {
   if (kind === 'at' && typeof at === 'number')
     return texts.t('once', { ns: 'jobs', time: formatDate(at, 'dateAndTime') })
   if (kind === 'every' && every) return periodInWords(every)
   if (kind !== 'cron') return undefined
   const rhythm = readExpression(expr)
-  // "At 8" is read as the reader's own 8.
+  // The zone is named when it is another one, since "at 8" is read as the reader's own 8.
   const zone =
     tz && tz !== ownTimeZone() && rhythm?.every !== 'minutes' && texts.t('zone', { ns: 'jobs', zone: tz })
   return [rhythm && rhythmInWords(rhythm), zone].filter(Boolean).join(', ') || undefined

@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 
-/** By job: on which of the days it is due. With hundreds of jobs the answer takes a moment, and the month stands already. */
+/**
+ * On which of the days each job is due, by its id. Undefined until the host has answered, which takes a moment with hundreds
+ * of jobs.
+ */
 export function useDueDays(days: number[]): Record<string, number[]> | undefined {
   const jobs = useCronStore((state) => state.jobs)
   const [due, setDue] = useState<Record<string, number[]>>()

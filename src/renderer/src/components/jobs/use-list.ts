@@ -1,6 +1,6 @@
 import { useDeferredValue } from 'react'
 
-/** More than the panel has room for. */
+/** How many entries are drawn at first: more than the panel has room for. */
 const FIRST_ENTRIES = 12
 
 /** A list that shows at once, however long: what is out of sight is drawn right after, and holds nobody up. */

@@ -7,14 +7,14 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { Button } from '../ui/Button.tsx'
 import { EmptyState } from '../ui/EmptyState.tsx'
 
-/** A host that restarts, or a machine that wakes up, is back before this. */
+/** How long a lost connection goes unmentioned: a host that restarts, or a machine that wakes up, is back before this. */
 const PATIENCE_MS = 2500
 
 /** Covers the window, and whatever dialog is open in it, while nothing there could work. */
 export function ConnectionNotice() {
   const status = useSettledStatus()
   const work = status === 'occupied' ? ipcClient.getWorkElsewhere() : undefined
-  // The settings, and with them the language, are still with the other window.
+  // While another window has the host, this one can't read the settings, and uses the language of that window.
   const { t } = useTranslation('notices', { lng: work?.language })
   if (status === 'open') return null
   const isElsewhere = status === 'replaced' || work
@@ -50,7 +50,7 @@ export function ConnectionNotice() {
   )
 }
 
-/** The browser then keeps keys and clicks from all else, and gives the focus back when it closes. */
+/** A modal dialog keeps keys and clicks from everything behind it, and gives the focus back when it closes. */
 function showModal(dialog: HTMLDialogElement | null) {
   dialog?.showModal()
   return () => dialog?.close()

@@ -79,7 +79,7 @@ function SidePanels() {
     open,
   )
   const over = useRoom(useShallow((room) => room.over))
-  // What an answer opens by itself must not push the text aside that is being read.
+  // A panel that an answer opens comes without its animation, which would keep moving the text that the user is reading.
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
   return (
     <AnimatePresence initial={false} custom={comesAtOnce}>

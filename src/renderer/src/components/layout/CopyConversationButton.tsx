@@ -16,7 +16,7 @@ export function CopyConversationButton() {
     const { activeSessionId } = useChatStore.getState()
     if (!activeSessionId) return
     setCopied(true)
-    // The user is told what has failed, and must not see a tick beside it.
+    // The tick disappears at once when copying has failed. `copyConversation` has told the user why.
     if (await copyConversation(activeSessionId)) setTimeout(() => setCopied(false), SHOWN_MS)
     else setCopied(false)
   }

@@ -36,10 +36,10 @@ function Pages() {
   const current = useUIStore(findOpenPage)
   const [kept, setKept] = useState<typeof pages>([])
   if (current?.staysAlive && !kept.includes(current)) setKept([...kept, current])
-  // Until then nobody knows whether the window opens on the last conversation or on a new one.
+  // Until the conversations are loaded, nobody knows whether the window opens on the last one or on a new one.
   const isLoaded = useChatStore((state) => state._loaded)
   const Page = isLoaded && current && !current.staysAlive ? current.component : null
-  // The page that the window opens with is there at once; the others come to it.
+  // The page that the window opens with is there at once; later ones come with a transition.
   const [first] = useState(current)
   const [hasChanged, setChanged] = useState(false)
   if (current !== first && !hasChanged) setChanged(true)
@@ -51,7 +51,7 @@ function Pages() {
         </Kept>
       ))}
       {Page && (
-        // In one step with the page before it, which has no time to leave: what the user types on belongs to this one.
+        // Replaces the page before in one step, without a transition out: what the user types on belongs to the new page.
         <PageTransition key={current?.id} {...(!hasChanged && { initial: false })}>
           <Page />
         </PageTransition>
@@ -60,7 +60,10 @@ function Pages() {
   )
 }
 
-/** Lets go of the focus as it is hidden. The browser does so a moment later, when the page that comes has looked for it. */
+/**
+ * A page that is kept while another one shows. It gives up the focus as it is hidden, since the browser does so only after
+ * the next page has looked for it.
+ */
 function Kept({ isOpen, children }: { isOpen: boolean; children: ReactNode }) {
   const place = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {

@@ -17,7 +17,7 @@ export function ModeSwitcher() {
       value={mode}
       onValueChange={(chosen) => {
         chooseMode(chosen)
-        // Whoever clicks here writes next; the arrow keys stay where they are.
+        // After a click the user writes next; with the arrow keys the focus stays here.
         if (!document.activeElement?.matches('[type=radio]:focus-visible')) setTimeout(focusComposer)
       }}
       options={shownModes(devMode).map(({ value, labelKey, icon: Icon }, index) => ({

@@ -7,7 +7,7 @@ import { type UIState, useUIStore } from '../../stores/ui-store.ts'
 import { Tooltip } from '../ui/Tooltip.tsx'
 import { useRoom } from './room.ts'
 
-/** From the conversations to the full pages and back. */
+/** Leads from the conversations to the full pages and back. */
 export function NavRail() {
   const { t } = useTranslation(['layout', 'settings'])
   const isListShown = useUIStore(isListChosen)

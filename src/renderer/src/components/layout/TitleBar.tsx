@@ -11,7 +11,7 @@ import { AccountButton } from './title-bar/AccountButton.tsx'
 import { BackgroundCommands } from './title-bar/BackgroundCommands.tsx'
 import { StatusChips } from './title-bar/StatusChips.tsx'
 
-/** Below the system's own title bar, which moves, sizes and closes the window. */
+/** The application's own bar, below that of the system, which moves, sizes and closes the window. */
 export function TitleBar() {
   const { t } = useTranslation('layout')
   const { setShortcutsOpen, setSettingsOpen } = useUIStore.getState()

@@ -8,7 +8,7 @@ import { CopyConversationButton } from './CopyConversationButton.tsx'
 import { ModeSwitcher } from './ModeSwitcher.tsx'
 import { RightPanelToggle } from './RightPanelToggle.tsx'
 
-/** Above a conversation: at the left where it is held, at the right what can be done with it. */
+/** The bar above a conversation: at the left its mode and its bot, at the right what can be done with it. */
 export function TopBar() {
   const { t } = useTranslation('layout')
   const isListOpen = useUIStore((state) => state.leftSidebarOpen)
@@ -32,7 +32,7 @@ export function TopBar() {
   )
 }
 
-/** The button that hid the list goes with it; this one stands for it, and the keyboard goes on from here. */
+/** The button that hides the list disappears with it, so this one, which shows the list again, takes over its focus. */
 function takeLostFocus(button: HTMLButtonElement | null) {
   if (document.activeElement?.closest('.window-list')) button?.focus()
 }

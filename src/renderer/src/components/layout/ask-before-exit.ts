@@ -2,7 +2,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
 
-/** A start step. The host asks where closing the window is the only way out that its user has. */
+/** A start step. The host wants this question asked where closing the window is the user's only way to quit. */
 export function askBeforeExit(): () => void {
   let isAsking = false
   return ipcClient.on('MainWindow.closeRequested', async () => {

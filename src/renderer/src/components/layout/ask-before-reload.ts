@@ -26,7 +26,7 @@ export function askBeforeReload(): () => void {
     isAsking = false
     if (isWanted) location.reload()
   }
-  // Without the host nothing goes on: it has ended, or works for another window.
+  // Without the host no agent can go on, so there is nothing to ask about once it has ended or works for another window.
   let hasHost = true
   const stopWatching = ipcClient.onStatus((status) => {
     hasHost = status === 'open'

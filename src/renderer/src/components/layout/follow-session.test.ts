@@ -32,7 +32,7 @@ test('the window follows the conversation on screen', async () => {
   expect(chat.getActiveSession()?.mode).toBe('chat')
   await expect.poll(look).toEqual(['session', 'chat', true, 'Refactor — Zenthari'])
 
-  // It comes back from the home page with what stood beside it, and another one without.
+  // A conversation comes back from the home page with its side panels, and another one opens without them.
   startConversation()
   await expect.poll(look).toEqual(['home', 'chat', true, 'Zenthari'])
   openSession(first)

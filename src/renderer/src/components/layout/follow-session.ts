@@ -7,7 +7,7 @@ import { useUIStore } from '../../stores/ui-store.ts'
  * one it is the home page, and what the window shows there is chosen for the conversation that is yet to begin.
  */
 export function followActiveSession(): () => void {
-  /** It comes back from the home page with all that stood beside it. */
+  /** The last conversation on screen, which comes back from the home page with all that stood beside it. */
   let lastId: string | null = null
   const follow = (now: ChatStoreState, before?: ChatStoreState) => {
     const ui = useUIStore.getState()

@@ -3,13 +3,13 @@ import { isChatHidden, type UIState, useUIStore } from '../../stores/ui-store.ts
 import { isComposing } from '../ui/typing-keys.ts'
 import { findRoom, isOpen, useRoom } from './room.ts'
 
-/** The preview is what the others make room for. Who comes first gets its place back first. */
+/** The panels that close to make room for the preview. The first of them is the first to open again. */
 const SIDES = ['detail', 'right', 'list'] as const
 type Side = (typeof SIDES)[number]
 
 const ui = useUIStore.getState
 
-/** Also behind another page. */
+/** Whether a panel is switched on, even while a full page hides it. */
 const isWanted: Record<Side, (state: UIState) => boolean> = {
   detail: (state) => state.detailPanelOpen,
   right: (state) => state.rightPanelOpen,
@@ -22,18 +22,18 @@ const setOpen: Record<Side, (isOpen: boolean) => void> = {
 }
 
 /**
- * What loses its place closes, and is there again as soon as it has one. Opened meanwhile it lies over the page, until
- * something is chosen in it, or it is left by a click beside it or Escape.
+ * A panel that loses its room closes, and opens again as soon as there is room. When the user opens it meanwhile, it lies
+ * over the page until something is chosen in it, or until a click beside it or Escape.
  */
 export function keepRoom(): () => void {
   const placed: Record<Side, boolean> = { detail: true, right: true, list: true }
-  /** Closed for want of room. */
+  /** Panels that were closed for want of room. */
   const waiting = new Set<Side>()
   const lying = new Map<Side, () => void>()
   let isSettling = false
 
   const settle = (before: UIState) => {
-    // What follows from its own changes it sees by itself.
+    // `settle` opens and closes panels itself. It ignores these changes, since it goes through all sides anyway.
     if (isSettling) return
     isSettling = true
     for (const side of SIDES) {
@@ -73,7 +73,7 @@ function closeWhenLeft(side: Side): () => void {
   const onClick = ({ target }: MouseEvent) => {
     if (!(target instanceof Element)) return
     const isBeside = target.closest('.window-page') && !target.closest(place)
-    // The conversation on screen is a choice too, though nothing changes by it.
+    // A click on the current conversation in the list also closes the panel, though it opens no other conversation.
     if (isBeside || target.closest('.window-list [aria-current]')) close()
   }
   const onKeyDown = (press: KeyboardEvent) => {
@@ -81,7 +81,7 @@ function closeWhenLeft(side: Side): () => void {
     press.preventDefault()
     close()
   }
-  // The click that has opened it is still on its way to the window.
+  // The listener is added later, or the click that has just opened the panel would close it again.
   const timer = setTimeout(() => addEventListener('click', onClick))
   addEventListener('keydown', onKeyDown)
   const stops = [

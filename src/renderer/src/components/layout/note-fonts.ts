@@ -1,8 +1,11 @@
 import { findFontFile, findLoadedFonts } from '../../base/loaded-fonts.ts'
 
-/** `public/first-paint.js` reads it before the page starts. */
+/** `public/first-paint.js` reads the fonts under this key before the page starts. */
 const STORAGE_KEY = 'zenthari-fonts'
-/** In the order of the style sheet those of the most frequent letters come last. A long conversation shows many more. */
+/**
+ * The style sheet lists the fonts of the most frequent letters last, so only the last ones are kept. A long conversation
+ * uses many more.
+ */
 const MOST = 16
 
 /**

@@ -8,23 +8,23 @@ import { hasRightPanel, showsConversation, type UIState, useUIStore } from '../.
 export type Place = 'preview' | 'detail' | 'right' | 'list'
 
 export interface Room {
-  /** What lies over the page, or would if it were open. */
+  /** Whether each panel lies over the page, or would if it were open. */
   over: Record<Place, boolean>
   /** The preview may be narrower. */
   widths: Record<'preview' | 'detail' | 'right', number>
 }
 
 const CONVERSATION = 500
-/** With the line beside it. */
+/** The width of the navigation rail with the line beside it. */
 const RAIL = 65
-/** Narrower windows have no panels side by side. */
+/** In narrower windows all panels and the list lie over the page. */
 const NARROW = 1000
-/** Of the page below a panel that lies over it, to click on. */
+/** How much of the page stays free, to click on, beside a panel that lies over it. */
 const MARGIN = 40
 
 const DETAIL = 480
 const RIGHT = 384
-/** Beside another panel. */
+/** The width of the right panel while the preview or the details are open, too. */
 const RIGHT_COMPACT = 256
 
 export function isOpen(place: Place, ui: UIState): boolean {
@@ -43,7 +43,7 @@ export function findRoom(width: number, ui: UIState): Room {
     if (hasRoom && isOpen(place, ui)) free -= needs[place]
     return !hasRoom
   }
-  // In this order: who comes first is the last to give way.
+  // The panels take their room in this order, so the preview is the last that has to lie over the page.
   const over = {
     preview: liesOver('preview'),
     detail: liesOver('detail'),
@@ -57,10 +57,10 @@ export function findRoom(width: number, ui: UIState): Room {
   return { over, widths: { preview, detail, right: over.right ? Math.min(RIGHT, longest) : right } }
 }
 
-/** As the window is now; `keepRoom` tells it. */
+/** The room in the window as it is now, kept up to date by `keepRoom`. */
 export const useRoom = create<Room>(() => findRoom(Number.POSITIVE_INFINITY, useUIStore.getInitialState()))
 
-/** The preview stays until its own button closes it. */
+/** Whether a panel lies over the page, which Escape closes. The preview does not count: only its own button closes it. */
 export const isAnythingOver = () =>
   (['detail', 'right', 'list'] as const).some(
     (place) => useRoom.getState().over[place] && isOpen(place, useUIStore.getState()),

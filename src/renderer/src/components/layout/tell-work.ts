@@ -11,7 +11,7 @@ import { findEnding, nameEnding } from '../updates/ends-with-page.ts'
 export function tellWork(): () => void {
   let told: string | undefined
   const tell = () => {
-    // Asked with every change of these stores, of which a run makes many.
+    // A run changes these stores many times, so the host is told only when the kinds of work change.
     const work = findEnding().join()
     if (work === told) return
     told = work

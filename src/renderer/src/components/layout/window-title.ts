@@ -9,9 +9,9 @@ import { runningSubAgentNames } from './title-bar/running-sub-agents.ts'
 
 interface Standing {
   sessionTitle: string | undefined
-  /** What waits for the user, in any conversation. */
+  /** How many things wait for the user, in all conversations. */
   pending: number
-  /** Their names, with commas between. */
+  /** The names of the running sub-agents, with commas between. */
   subAgents: string
   isStreaming: boolean
 }

@@ -7,11 +7,11 @@ export interface FencedCodeProps {
   /** The first word behind the fence; models also write "ts:src/main.ts". */
   language?: string | undefined
   text: string
-  /** Still being written: neither coloured nor drawn. */
+  /** The code is still being written, and so neither coloured nor drawn. */
   isOpen?: boolean | undefined
 }
 
-/** Code in an answer, by what stands behind its fence. */
+/** Shows code of an answer as the name behind its fence says: plain, in colours, or as a diagram. */
 export function FencedCode({ language, text, isOpen }: FencedCodeProps) {
   const { Diagram = MermaidCodeBlock } = useContext(MarkdownParts)
   if (!language) {

@@ -8,13 +8,13 @@ import type { AnswerBlock, SplitAnswer } from './split-blocks.ts'
 
 interface NumberedNotes {
   notes: { number: number; text: string }[]
-  /** By which the blocks of the text know the numbers. */
+  /** A line for each note, such as "[^a]: 1", by which the blocks of the text know its number. */
   numbers: string
 }
 
 /**
- * The notes of a text mostly come last. While it grows a figure is taken for one that is still to come, so that it neither
- * stands there as "[^1]" for minutes nor is all of the text drawn again when it does.
+ * The notes of a text mostly come last. While the text grows, a mark such as "[^1]" gets its number before there is a note:
+ * it would otherwise show as "[^1]" for minutes, and all of the text would be drawn again once the note comes.
  */
 export function numberNotes({ parts, noteLabels }: SplitAnswer, isGrowing: boolean): NumberedNotes {
   if (!noteLabels.length) return { notes: [], numbers: '' }
@@ -32,7 +32,7 @@ export function numberNotes({ parts, noteLabels }: SplitAnswer, isGrowing: boole
 
 interface FootnotesProps extends Pick<NumberedNotes, 'notes'> {
   definitions: string
-  /** The model is writing the last of them. */
+  /** The model is still writing the last note. */
   isGrowing: boolean
 }
 

@@ -10,7 +10,7 @@ import { PlainOnFailure } from './PlainOnFailure.tsx'
 import type { AnswerBlock } from './split-blocks.ts'
 
 interface MarkdownBlockProps extends Pick<AnswerBlock, 'text' | 'isContinued'> {
-  /** Addresses and numbers of notes that the text uses and names at another place, one a line. */
+  /** Addresses of links and numbers of notes that this text uses and another place defines, one a line. */
   definitions: string
 }
 
@@ -21,7 +21,7 @@ export function MarkdownBlock({ text, isContinued, definitions }: MarkdownBlockP
 
 type BlockProps = Pick<AnswerBlock, 'text' | 'isContinued'> & { parsed: string }
 
-/** Drawn again only when it has changed, or something that it uses. */
+/** Drawn again only when its text has changed, or a definition that it uses. */
 const Block = memo(function Block({ text, isContinued, parsed }: BlockProps) {
   const content = TANGLED.test(text) ? (
     <p className="prose-plain">{text}</p>
@@ -41,7 +41,7 @@ const Block = memo(function Block({ text, isContinued, parsed }: BlockProps) {
   return isContinued ? <div className="prose-continued">{content}</div> : content
 })
 
-/** Chinese has no spaces beside its marks: without the second, "**注意：**条款" shows as it was typed. */
+/** Chinese has no spaces beside its marks: without `remarkCjkFriendly`, "**注意：**条款" shows as it was typed. */
 const PLUGINS = [remarkGfm, remarkCjkFriendly, keepBackslashes, readLinksAndBreaks]
 /** Arabic and Hebrew begin at the right: each paragraph, list and table goes by its own first letter. */
 const DIRECTED: Options['rehypePlugins'] = [
@@ -52,7 +52,10 @@ const DIRECTED: Options['rehypePlugins'] = [
 /** `ExternalLink` and `AnswerPicture` decide what an address may do. */
 const keep = (address: string) => address
 
-/** Of a note that stands elsewhere the block knows the number alone. One within a list or a quote stays there. */
+/**
+ * Shows the mark of a note with the number that `definitions` gives it. The notes themselves are drawn below the whole text,
+ * except for one within a list or a quote, which stays there.
+ */
 const NOTES: Options['remarkRehypeOptions'] = {
   handlers: {
     footnoteReference(state, { identifier, label }) {
@@ -66,7 +69,8 @@ const NOTES: Options['remarkRehypeOptions'] = {
 }
 
 /**
- * Quotes or lists within each other without end, or one line as long as a book: both take the parser minutes. Looked for at
- * the start of each line alone: from every character on, a long paragraph that grows would keep the page busy by itself.
+ * Texts that would take the parser minutes: quotes or lists within each other without end, or one line as long as a book.
+ * The pattern looks at the start of each line only: from every character on, it would itself keep the page busy while a long
+ * paragraph grows.
  */
 const TANGLED = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){30}|^[ \t]{200}|^[^\n]{10000}/m

@@ -11,14 +11,20 @@ import './markdown.css'
 import { formatNumber } from '../../locales/combine.ts'
 import { type AnswerBlock, createBlockSplitter, type SplitAnswer } from './split-blocks.ts'
 
-/** Some 30,000 words. What is longer is a fault or a flood, and would take the page's memory. */
+/**
+ * In letters, some 30,000 words. The rest of a longer text shows only when the user asks for it, since it would take the
+ * page's memory.
+ */
 const LONGEST_SHOWN = 200_000
 
 export interface MarkdownContentProps {
   text: string
   /** Set while the text still grows: the code at its end is coloured once it is finished. */
   skipHighlight?: boolean
-  /** It stands in a conversation, which has seen to its length and is read from its end. */
+  /**
+   * Set for an answer in a conversation: it shows at any length, and its end is drawn first, since that is what the user
+   * reads.
+   */
   isAnswer?: boolean | undefined
 }
 

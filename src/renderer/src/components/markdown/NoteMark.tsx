@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { goToPlace } from './go-to-place.ts'
 
-/** In the text, where a note belongs. */
+/** The number of a note, in the text to which the note belongs. */
 export function NoteMark({ number }: { number: string }) {
   const { t } = useTranslation('chat')
   return (
@@ -18,7 +18,7 @@ export function NoteMark({ number }: { number: string }) {
   )
 }
 
-/** From a mark to its note or back: `place` is a selector within the text. */
+/** Scrolls from the mark of a note to the note, or back. `place` is a selector within the text. */
 export function goToNote(from: Element, place: string) {
   goToPlace(from, (text) => text.querySelector<HTMLElement>(place), 'center')
 }

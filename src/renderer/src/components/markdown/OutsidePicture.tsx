@@ -5,7 +5,7 @@ import { useOutsidePicture } from '../../hooks/use-outside-picture.ts'
 import { Button } from '../ui/Button.tsx'
 import { Picture } from '../ui/picture/Picture.tsx'
 
-/** Not loaded by itself: the address of a picture alone can carry away what the model has read. */
+/** A picture from outside loads only when the user asks for it: its address alone can carry away what the model has read. */
 export function OutsidePicture({ address, name }: { address: string; name: string }) {
   const { t } = useTranslation('chat')
   const [attempt, setAttempt] = useState(0)

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react'
 
-/** A text that cannot be drawn as Markdown, because it nests without end for one, is shown as it was written. */
+/** Shows a text as it was written when drawing it as Markdown fails, for example because it is nested too deeply. */
 export class PlainOnFailure extends Component<{ text: string; children: ReactNode }, { hasFailed: boolean }> {
   override state = { hasFailed: false }
 

@@ -4,7 +4,7 @@ import { ExternalLink } from '../ui/ExternalLink.tsx'
 import { goToHeading } from './go-to-heading.ts'
 import { MarkdownParts } from './markdown-parts.ts'
 
-/** To a heading of the same text, to a file that lies beside it, or to the outside. */
+/** A link to a heading of the same text, to a file that lies beside it, or to the outside. */
 export function TextLink({ address = '', children }: { address?: string | undefined; children?: ReactNode }) {
   const { FileLink } = useContext(MarkdownParts)
   if (address.startsWith('#')) {
@@ -28,7 +28,10 @@ export function TextLink({ address = '', children }: { address?: string | undefi
   )
 }
 
-/** Whoever reads an address as the text of a link takes it for the one that opens. Answers where that leads, if elsewhere. */
+/**
+ * Answers the host that a link opens if its text names another one: readers take an address in the text for the one that
+ * opens.
+ */
 function findOtherHost(text: ReactNode, address: string): string | undefined {
   const [, scheme = 'https://', named] = String(text).match(/^\s*(https?:\/\/)?((?<=\/)\S+|www\.\S+)/i) ?? []
   const hostOf = (address: string) => URL.parse(address)?.host.replace(/^www\./, '')

@@ -7,13 +7,16 @@ const TextOfFolder = lazy(async () => ({
 
 interface TextWhenLoadedProps {
   text: string
-  /** Where the files lie that it links to. */
+  /** The folder of the files to which the text links. */
   folder?: string | undefined
-  /** One of them was opened. */
+  /** Called when one of these files was opened. */
   onOpen?: () => void
 }
 
-/** For what stands over any page: most of it does without Markdown, and the first screen too. */
+/**
+ * Shows Markdown in dialogs and notices. The code that draws it is loaded with the first such text, since the first screen
+ * and most dialogs do without.
+ */
 export function TextWhenLoaded({ text, folder, onOpen }: TextWhenLoadedProps) {
   return (
     <Suspense fallback={text}>

@@ -1,4 +1,4 @@
-/** Answers in a real browser, without the page's policy: what holds here must not depend on it. */
+/** How answers are drawn in a real browser. The page's security policy is off, since answers must be harmless without it. */
 import { createServer } from 'node:http'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFailed } from 'vitest'
@@ -56,7 +56,7 @@ test('nothing in an answer runs, loads from outside or leads the window away', a
   const outside: string[] = []
   page.on('request', (request) => {
     const url = request.url()
-    // Drawings are made in a frame on a site of this machine.
+    // Diagrams are drawn in a frame whose site is on this machine, so requests to it are allowed.
     if (!url.startsWith(origin) && !/^(data:|blob:|http:..\w+\.localhost:)/.test(url)) outside.push(url)
   })
   page.on('popup', (popup) => void outside.push(popup.url()))
@@ -204,7 +204,7 @@ test('texts that nest or go on without end are shown in good time', async () => 
   }
 })
 
-/** What models write in a day, whole and in halves. */
+/** Pieces of Markdown as models write them, some broken off. The test joins them at random. */
 const PIECES = [
   'word ',
   '代入公式：',
@@ -235,7 +235,7 @@ const PIECES = [
 ]
 const PREFIXES = ['', '- ', '1. ', '> ', '    ', '| ']
 
-/** `STEPS` and `SEED` in the environment lead it further, or the same way again. */
+/** `STEPS` in the environment makes this test go further, and `SEED` makes it go the same way again. */
 test('whatever models write is drawn, whole or broken off', async () => {
   const seed = Number(process.env.SEED ?? 7)
   const { random, pick } = createChance(seed)
@@ -244,14 +244,14 @@ test('whatever models write is drawn, whole or broken off', async () => {
   const write = () => {
     const prefix = pick(PREFIXES)
     const written = Array.from({ length: 1 + random() * 4 }, () => pick(PIECES)).join('')
-    // What stands in a list goes on below its first letter, in a quotation behind its mark.
+    // Further lines of a list entry are indented as far as its first letter, and those of a quotation begin with its mark.
     return prefix + written.replaceAll('\n', `\n${prefix === '> ' ? prefix : ' '.repeat(prefix.length)}`)
   }
   for (let step = 0; step < Number(process.env.STEPS ?? 200); step++) {
     const whole = Array.from({ length: 1 + random() * 3 }, write).join('\n')
     text = whole.slice(0, whole.length * (0.5 + random()))
     await show(text)
-    // What fails is shown as it was written.
+    // `prose-plain` marks a text that could not be drawn and shows as it was written.
     expect(await shown().locator('.prose-plain').count()).toBe(0)
   }
 })

@@ -2,7 +2,10 @@ import type { Options } from 'mdast-util-from-markdown'
 
 type Compiler = Exclude<NonNullable<Options['mdastExtensions']>[number], unknown[]>
 
-/** Formulas show as text. In theirs, "\{" and "\," would lose a backslash that these signs need nowhere in Markdown. */
+/**
+ * Keeps the backslash of signs such as "\{" and "\,". They need none in Markdown, but in formulas, which show as text, it
+ * has a meaning.
+ */
 const compiler: Compiler = {
   enter: {
     characterEscapeValue(token) {
@@ -12,7 +15,7 @@ const compiler: Compiler = {
   },
 }
 
-/** For `remarkPlugins`. */
+/** A plugin for `remarkPlugins`. */
 export function keepBackslashes(this: { data(): object }): void {
   const data: { fromMarkdownExtensions?: Compiler[] } = this.data()
   data.fromMarkdownExtensions = [...(data.fromMarkdownExtensions ?? []), compiler]

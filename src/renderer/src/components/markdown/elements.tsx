@@ -6,7 +6,7 @@ import { FencedCode } from './FencedCode.tsx'
 import { NoteMark } from './NoteMark.tsx'
 import { TextLink } from './TextLink.tsx'
 
-/** The elements of Markdown that are not simply themselves. */
+/** The elements of Markdown that are drawn in a way of their own. */
 export const elements: Components = {
   h1: heading('h1', 3),
   h2: heading('h2', 4),
@@ -14,7 +14,7 @@ export const elements: Components = {
   h4: heading('h4', 6),
   a: ({ href, children }) => <TextLink address={href}>{children}</TextLink>,
   img: ({ src, alt }) => <AnswerPicture address={typeof src === 'string' ? src : ''} description={alt} />,
-  // Nothing else stands above the line.
+  // Only the marks of notes are `sup` elements.
   sup: ({ children }) => <NoteMark number={String(children)} />,
   input: ({ checked }) => <TaskMark checked={checked} />,
   table: ({ dir, children }) => (
@@ -24,7 +24,7 @@ export const elements: Components = {
   ),
   th: cell('th'),
   td: cell('td'),
-  // Code within a list or a quote; the rest never comes here.
+  // Only code within a list or a quote comes here. Other code is a block of its own.
   pre: ({ node, children }) => {
     const code = node?.children[0]
     if (code?.type !== 'element') return <pre>{children}</pre>
@@ -34,18 +34,24 @@ export const elements: Components = {
   },
 }
 
-/** The page and the message have headings of their own, and stand above those within the text. */
+/** Headings of a text are below those of the page and the message, so `level` is higher than the tag says. */
 function heading(Tag: 'h1' | 'h2' | 'h3' | 'h4', level: number) {
   return ({ node: _node, ...rest }: ComponentProps<'h1'> & ExtraProps) => <Tag {...rest} aria-level={level} />
 }
 
-/** As much as a date or five Chinese signs need, in units of the letters' size. */
+/** The least width of a column, in units of the letters' size: enough for a date or five Chinese signs. */
 const LEAST_COLUMN = 5.4
-/** A long text gets more, up to about the width that no column exceeds. */
+/**
+ * A column with a long text gets more than `LEAST_COLUMN`: enough to show the text in `MOST_LINES` lines, but no more than
+ * `MOST_ROOM`.
+ */
 const MOST_LINES = 6
 const MOST_ROOM = 20
 
-/** Chinese may break behind every sign: where a table is wider than its place, its texts would stand upright. */
+/**
+ * Each cell gets a least width. Chinese may break behind every sign: in a table that is wider than its place, it would stand
+ * upright.
+ */
 function cell(Tag: 'th' | 'td') {
   return ({ node, style, ...rest }: ComponentProps<'td'> & ExtraProps) => {
     const width = widthOf(node)
@@ -56,7 +62,7 @@ function cell(Tag: 'th' | 'td') {
 
 type Written = NonNullable<ExtraProps['node']>['children'][number]
 
-/** About so wide is a text in one line. */
+/** About how wide a text is in one line, in units of the letters' size. */
 function widthOf(node: Written | undefined): number {
   if (node?.type === 'text') return node.value.replace(WIDE, '  ').length * 0.5
   return node?.type === 'element' ? node.children.reduce((sum, child) => sum + widthOf(child), 0) : 0
@@ -64,7 +70,7 @@ function widthOf(node: Written | undefined): number {
 
 const WIDE = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uff60]/g
 
-/** Before an entry of a list of tasks. */
+/** The box before an entry of a list of tasks. */
 function TaskMark({ checked }: Pick<ComponentProps<'input'>, 'checked'>) {
   const { t } = useTranslation('common')
   return <input type="checkbox" aria-label={t('status.completed')} checked={checked} disabled />

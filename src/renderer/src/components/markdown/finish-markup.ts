@@ -1,4 +1,4 @@
-/** More in one line is no writing, and would take long. */
+/** In letters. A longer line was written for nobody to read, and would take long to finish. */
 const LONGEST_LINE = 4_000
 
 /**
@@ -9,16 +9,17 @@ export function finishMarkup(text: string): string {
   const start = text.lastIndexOf('\n') + 1
   if (text.length - start > LONGEST_LINE) return text
   const before = text.slice(0, start)
-  // Of a fence, the code below it tells what it is.
+  // A fence is left out until there is code below it.
   const isFence = /^ *(?:`{3,}[^`]*|~{3,}.*)$/.test(text.slice(start))
   const line = isFence ? '' : finishLine(text.slice(start))
-  // It may still become an entry of a list, code or a heading; "-" would make a heading of the text above.
+  // Marks alone may still become an entry of a list, code or a heading. They are left out until then: "-" would make a
+  // heading of the text above.
   const isOpen = /^ *(?:[-+*=_~`>|]{1,2}|#{1,6}|\d{1,3}[.)]?) *$/.test(line)
   return before + finishTable(before, isOpen ? '' : line)
 }
 
 function finishLine(written: string): string {
-  // In finished code no mark counts.
+  // Marks within finished code mean nothing, so the code is blanked out before marks are looked for.
   const masked = written.replace(/(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)/g, (code) => ' '.repeat(code.length))
   const [code] = /`+/.exec(masked) ?? []
   if (code) return close(written, masked.indexOf(code), code)
@@ -26,7 +27,7 @@ function finishLine(written: string): string {
   const line = withoutAddress(written, masked)
   const marks = withoutAddress(masked, masked)
   const strong = marks.lastIndexOf('**')
-  // Behind a figure or a Latin letter it is a power.
+  // Behind a figure or a Latin letter, "**" is a power.
   const isOpen = marks.split('**').length % 2 === 0 && !/\w/.test(line[strong - 1] ?? '')
   return isOpen ? close(line, strong, '**') : line.replace(/(?<!\S)\*$/, '')
 }
@@ -42,7 +43,7 @@ function withoutAddress(line: string, masked: string): string {
   )
 }
 
-/** Behind the last letter: after a space, or after half of itself, the mark would close nothing. */
+/** Closes a mark right behind the last letter: after a space, or after half of itself, it would close nothing. */
 function close(line: string, start: number, mark: string): string {
   const marked = line.slice(start + mark.length).replace(/[\s*`]+$/, '')
   return line.slice(0, start) + (marked && mark + marked + mark)
@@ -50,7 +51,7 @@ function close(line: string, start: number, mark: string): string {
 
 const isRow = (line: string) => /^ {0,3}\|/.test(line)
 
-/** A table is one from its first cell on, and not only when the line below its head is there. */
+/** Adds the line below the head of a table, so that it shows as a table from its first cell on. */
 function finishTable(before: string, line: string): string {
   const [above = '', previous = ''] = before.split('\n').slice(-3, -1).reverse()
   if (isRow(above) && !isRow(previous) && /^[ |:-]*$/.test(line)) return ruleBelow(above)
@@ -65,5 +66,5 @@ function ruleBelow(head: string): string {
   return `|${'-|'.repeat(cells.length)}`
 }
 
-/** Code without the mark that is about to end it: alone in its line, it would show as one more for a moment. */
+/** Leaves out the beginning of the fence that ends the code: for a moment, it would show as one more line. */
 export const finishCode = (code: string): string => code.replace(/(?:^|\n) *[`~]+$/, '')

@@ -1,6 +1,6 @@
 import { goToPlace } from './go-to-place.ts'
 
-/** Within a text, to the heading that a list of contents names as GitHub does: "2. What's new" by "2-whats-new". */
+/** Goes to the heading that a link in the same text names as GitHub does: "2. What's new" by "2-whats-new". */
 export function goToHeading(from: Element, address: string): void {
   const wanted = decode(address).toLowerCase()
   goToPlace(from, (text) => {
@@ -10,7 +10,7 @@ export function goToHeading(from: Element, address: string): void {
       const count = seen.get(name) ?? 0
       seen.set(name, count + 1)
       if (wanted !== (count ? `${name}-${count}` : name)) continue
-      // The next key begins from there.
+      // Lets the heading take the focus, so that the next Tab key goes on from there.
       heading.tabIndex = -1
       return heading
     }

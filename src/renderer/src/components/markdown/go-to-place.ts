@@ -1,6 +1,6 @@
 /**
- * Where a link or mark within a text leads. A long text is drawn in steps: a place that is not there yet is gone to once it
- * is, unless the reader has turned to something else.
+ * Scrolls to where a link or mark within a text leads. A long text is drawn in steps: when the place is not there yet, this
+ * waits until it is, unless the reader has turned to something else.
  */
 export function goToPlace(
   from: Element,

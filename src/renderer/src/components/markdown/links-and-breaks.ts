@@ -1,15 +1,15 @@
-/** Where the parser keeps to the letter, and a reader would not. */
+/** Corrects links and line breaks where the parser keeps to the letter of Markdown, and a reader would not. */
 import type { fromMarkdown } from 'mdast-util-from-markdown'
 
 type Node = ReturnType<typeof fromMarkdown>['children'][number]
 type Link = Extract<Node, { type: 'link' }>
 
-/** For `remarkPlugins`. */
+/** A plugin for `remarkPlugins`. */
 export const readLinksAndBreaks = () => read
 
 function read(parent: { children: Node[] }): void {
   parent.children = parent.children.flatMap((node): Node[] => {
-    // The only way to a second line in the cell of a table.
+    // `<br>` is the only way to a second line in the cell of a table.
     if (node.type === 'html' && /^<br\s*\/?>$/i.test(node.value)) return [{ type: 'break' }]
     if (node.type === 'link') return endAtMark(node)
     if ('children' in node) read(node as { children: Node[] })
@@ -26,7 +26,7 @@ function endAtMark(link: Link): Node[] {
   const before = link.url.slice(0, -text.value.length)
   return [
     { ...link, url: before + address, children: [{ type: 'text', value: address }] },
-    // There may be another one in what it had taken.
+    // The text behind the address, which the parser took for a part of it, may hold further addresses.
     ...rest
       .join('')
       .split(/(https?:\/\/[^、。，；：！？（）《》「」『』【】“”]+)/)
@@ -37,6 +37,6 @@ function endAtMark(link: Link): Node[] {
   ]
 }
 
-/** Without brackets it is as long as its text. */
+/** Whether a link is a bare address in the text: with brackets, it would be longer in the source than its text. */
 const isBare = ({ position }: Link, text: string) =>
   !position || (position.end.offset ?? 0) - (position.start.offset ?? 0) === text.length

@@ -1,6 +1,6 @@
 import { type ComponentType, createContext, type ReactNode } from 'react'
 
-/** What a text draws in its own way that is no answer, such as a file. */
+/** What is drawn in another way in texts that are no answers, such as files. */
 export const MarkdownParts = createContext<{
   /** For pictures on this machine, which an answer only names. */
   Picture?: ComponentType<{ address: string; name: string }>

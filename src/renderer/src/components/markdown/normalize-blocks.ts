@@ -16,7 +16,7 @@ export function normalizeStructuredBlocks(blocks: ContentBlock[]): ContentBlock[
         result.push({ ...block, text })
         continue
       }
-      // A comment and the answer after it are two texts.
+      // A model's comment and the answer after it each begin a paragraph of their own.
       const isApart = block.phase !== undefined || last.isBeforeResult
       result[result.length - 1] = { ...last, text: `${last.text}${isApart ? '\n\n' : ''}${text}` }
     } else if (block.type === 'thinking') {

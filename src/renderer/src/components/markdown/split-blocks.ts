@@ -28,18 +28,18 @@ export interface SplitAnswer {
 }
 
 const BLOCKS_PER_PART = 8
-/** Parsing takes longer than its text is long, and hostile texts make that much longer. */
+/** In letters. The time that parsing takes grows faster than its text, and hostile texts make that much worse. */
 const LONGEST_BLOCK = 6_000
 
 const FENCE = /^( {0,3})(`{3,}(?=[^`]*$)|~{3,})(.*)$/
 const LIST_ITEM = /^ {0,3}(?:[-*+]|(\d{1,9})[.)])(?:[ \t]|$)/
-/** Not text, so that any list may begin right below. */
+/** Headings, rules and quotes: any list may begin right below them. */
 const ENDS_ITSELF = /^ {0,3}(?:>|#{1,6}(?:[ \t]|$)|([-*_])[ \t]*(?:\1[ \t]*){2,}$|=+[ \t]*$)/
-/** Begins a list also right below a line of text. */
+/** The first item of a list that may begin right below a line of text. */
 const FIRST_ITEM = /^ {0,3}(?:[-*+]|1[.)])[ \t]+\S/
 const TABLE_RULE = /^ {0,3}\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
 const HEADING = /^ {0,3}#{1,6}(?:[ \t]|$)/
-/** Goes on past blank lines, until it is closed. */
+/** HTML that goes on past blank lines, until it is closed. */
 const MARKUP = [
   { start: /^ {0,3}<(?:pre|script|style|textarea)(?:[\s>]|$)/i, end: /<\/(?:pre|script|style|textarea)>/i },
   { start: /^ {0,3}<!--/, end: /-->/ },
@@ -48,13 +48,13 @@ const MARKUP = [
 ]
 const NOTE = /^ {0,3}\[\^([^\]\s]+)\]:[ \t]*/
 const NOTE_INDENT = 4
-/** In code it is something else: "[^a]" matches all other letters. */
+/** The marks of notes. Code is matched first, and so passed over: there, "[^a]" stands for all other letters. */
 const NOTE_LABEL = /`[^`]*`|\[\^([^\]\s]+)\]/g
 
 export function createBlockSplitter(): (text: string) => SplitAnswer {
   let seen = ''
   let state = startState()
-  /** Of the block that is being written, as far as its lines are whole. */
+  /** The definitions in the block that is being written, as far as its lines are whole. */
   let open = { until: 0, definitions: '' }
   return (text) => {
     if (!text.startsWith(seen)) {
@@ -93,9 +93,9 @@ function startState() {
     /** What ends the markup that began with one of `MARKUP`. */
     markupEnd: null as RegExp | null,
     isNote: false,
-    /** Where the content of its list's entries, or of its note, begins; 0 when it is neither. */
+    /** The column in which the content of the block's list entries, or of its note, begins; 0 when it is neither. */
     contentIndent: 0,
-    /** Whether its first line tells that it is indented code. */
+    /** Whether the block's first line tells that it is indented code. */
     isIndented: false,
     isContinued: false,
     afterBlank: false,
@@ -162,7 +162,7 @@ function noteLine(state: State, text: string, line: string, start: number, end: 
   if (isFirst || state.isBelowNoText) state.isIndented = /^(?: {4}|\t)/.test(line)
   state.noteLabels = withLabels(state.noteLabels, line)
   const item = (isFirst || state.contentIndent || state.isBelowNoText ? LIST_ITEM : FIRST_ITEM).exec(line)
-  // One that stands further in is an entry within an entry.
+  // An entry that stands further in belongs to another entry.
   if (item && (!state.contentIndent || line.search(/\S/) < state.contentIndent)) {
     state.contentIndent = /^ *\S+[ \t]*/.exec(line)?.[0].length ?? 0
   }
@@ -191,7 +191,7 @@ function canBeCut(state: State, line: string): boolean {
 }
 
 function closesFence(line: string, marker: string): boolean {
-  // Further in, it is part of the code.
+  // A fence that stands further in is part of the code.
   const closing = /^ {0,3}(`+|~+)\s*$/.exec(line)?.[1] ?? ''
   return closing.startsWith(marker)
 }
@@ -217,7 +217,10 @@ function withBlock(parts: AnswerBlock[][], block: AnswerBlock): AnswerBlock[][] 
     : [...parts, [block]]
 }
 
-/** The last line may still become anything, so what it does to the blocks is only tried. */
+/**
+ * The blocks at the end of the text, as if its last line were whole. More letters may change what that line is, so `state`
+ * is left as it was.
+ */
 function openBlocks(state: State, text: string): AnswerBlock[] {
   const lastLine = text.slice(state.lineStart)
   if (state.fence) {

@@ -6,9 +6,9 @@ import { flushSync } from 'react-dom'
 
 const STEP_MS = 33
 const SMALLEST_STEP = 3
-/** More in one step would hold up the page. */
+/** More letters in one step would hold up the page. */
 const LARGEST_STEP = 4000
-/** Of what is waiting, in one step. */
+/** The share of the waiting text that one step shows. */
 const SHARE = 0.12
 
 export function nextLength(shown: number, full: number): number {
@@ -29,10 +29,10 @@ export function useTypewriter(text: string, isStreaming: boolean): string {
     setShown(reveal.current.shown)
   }, [])
 
-  // Before the paint: waiting for the next frame would show each piece a frame or two later.
+  // A new piece shows before the paint: waiting for the next frame would show it a frame or two later.
   useLayoutEffect(() => {
     reveal.current.full = text.length
-    // Counted from the beginning of the frame, as the others are.
+    // `currentTime` is the beginning of the frame, as `now` is in the steps below.
     if (isStreaming) step(Number(document.timeline.currentTime))
   }, [text, isStreaming, step])
 
@@ -44,7 +44,7 @@ export function useTypewriter(text: string, isStreaming: boolean): string {
     }
     let frame = requestAnimationFrame(function go(now) {
       frame = requestAnimationFrame(go)
-      // In this frame, not after it.
+      // Draws the text in this frame, not after it.
       flushSync(() => step(now))
     })
     return () => cancelAnimationFrame(frame)

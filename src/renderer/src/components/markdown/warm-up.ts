@@ -1,4 +1,4 @@
-/** One of each, since the browser compiles what reads them with the first. */
+/** Has one of each element, since the browser compiles the code for an element when it first meets one. */
 const SAMPLE = `# A *b* **c** \`d\` ~~e~~
 - [f](https://g.h "i")
 - [ ] https://j.k
@@ -14,12 +14,12 @@ const SAMPLE = `# A *b* **c** \`d\` ~~e~~
 ![r](s)`
 
 /**
- * The first text of a page takes a tenth of a second more to read than every later one. So that nobody waits for it who
- * opens a conversation, it is one that nobody sees, read while the page has nothing else to do.
+ * The first text that a page reads takes a tenth of a second longer than every later one. So that nobody who opens a
+ * conversation waits for that, the page reads a sample beforehand, when it has nothing else to do.
  */
 export function warmUpMarkdown(): () => void {
   const idle = requestIdleCallback(() => {
-    // Whoever needs them later tells the user.
+    // If something could not be loaded, whoever needs it later tells the user.
     readSample().catch((error) => console.warn('[Markdown] It is not ready yet:', error))
   })
   return () => cancelIdleCallback(idle)

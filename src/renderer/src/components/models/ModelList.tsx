@@ -15,7 +15,7 @@ import { modelDisplayName } from './short-name.ts'
 interface ModelListProps {
   chosen: { providerId: string | null | undefined; modelId: string | undefined }
   onChoose(providerId: string, modelId: string): void
-  /** The user has chosen, or goes to the settings. */
+  /** Called when the user has chosen a model or goes to the settings. */
   onDone(): void
   /** Stands above the models. */
   children?: ReactNode
@@ -28,7 +28,7 @@ export function ModelList({ chosen, onChoose, onDone, children }: ModelListProps
   const allProviders = useProviderStore((state) => state.providers)
   const enabled = allProviders.filter((provider) => provider.enabled)
   const isOffered = (provider: ProviderRecord) => canAnswer(provider) || provider.id === chosen.providerId
-  // Some are on from the start, with dozens of models, and most users have an account with none of them.
+  // Some providers are on from the start, with dozens of models, and most users have an account with none of them.
   const providers = enabled.filter(isOffered)
   const others = enabled.filter((provider) => !isOffered(provider))
   const configure = (providerId?: string) => {

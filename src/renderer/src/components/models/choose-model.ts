@@ -4,18 +4,18 @@ import { usePluginStore } from '../../stores/bot-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 
-/** For all that is asked from now on, and for the conversation on screen, or yet to begin, whenever it is shown again. */
+/** Chooses the model for all requests from now on. The conversation on screen, or the one yet to begin, remembers it. */
 export function chooseModel(providerId: string, modelId: string): void {
   useProviderStore.getState().chooseModel(providerId, modelId)
   const { activeSessionId, getActiveSession, updateSessionModel, chooseForNextSession } =
     useChatStore.getState()
-  // People of a bot's chat are answered by the model of the bot.
+  // A bot's conversation keeps the bot's model, since that one answers the people in its chat.
   if (getActiveSession()?.pluginId) return
   if (activeSessionId) updateSessionModel(activeSessionId, providerId, modelId)
   else chooseForNextSession({ providerId, modelId })
 }
 
-/** For all chats of the bot. */
+/** Chooses the model for all chats of the bot. */
 export function chooseBotModel(botId: string, providerId: string, modelId: string): void {
   usePluginStore
     .getState()

@@ -4,7 +4,7 @@ import { findProvider } from '../../stores/provider/choices.ts'
 import { resolveChosenModelId } from '../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 
-/** What answers in the conversation on screen. The chats of a bot keep its model, whatever is chosen elsewhere. */
+/** The model that answers in the conversation on screen. The chats of a bot keep its model, whatever is chosen elsewhere. */
 export function useAnsweringModel() {
   const ofBot = useChatStore(
     useShallow((state) => {
@@ -14,7 +14,7 @@ export function useAnsweringModel() {
   )
   return useProviderStore(
     useShallow((state) => {
-      // Nobody takes its place while it is off or gone.
+      // While the bot's provider is off or gone, no other one takes its place.
       const own = ofBot.providerId ? findProvider(state, ofBot.providerId) : undefined
       const provider = ofBot.providerId ? own : state.getActiveProvider()
       const modelId = own ? resolveChosenModelId(own, ofBot.modelId) : provider ? state.activeModelId : ''

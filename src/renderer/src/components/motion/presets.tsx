@@ -27,7 +27,7 @@ interface PresetProps extends BoxProps {
 }
 
 function Box({ as = 'div', ...rest }: PresetProps) {
-  // All of them take what a plain box takes.
+  // All boxes take the same properties as a `div`.
   const Kind = BOXES[as] as typeof motion.div
   return <Kind {...rest} />
 }
@@ -45,7 +45,7 @@ export function FadeIn({ duration = 0.2, delay = 0, ...rest }: PresetProps & { d
 }
 
 export interface SlideInProps extends PresetProps {
-  /** Where it moves to, coming from the opposite side. */
+  /** Where the box moves to, coming from the opposite side. */
   direction?: 'up' | 'down' | 'left' | 'right'
   /** How far, in pixels. */
   offset?: number
@@ -79,8 +79,9 @@ export function ScaleIn({ delay = 0, ...rest }: PresetProps) {
 }
 
 /**
- * For what fills its container: the old one leaves upwards before the new one comes from below. No filter stays behind,
- * not even one that does nothing: without a graphics card each later frame of the whole page would cost ten times more.
+ * Changes pages that fill their container: the old one leaves upwards before the new one comes from below. The animation
+ * leaves no `filter` style behind, not even one without effect: without a graphics card it would make each later frame of
+ * the whole page cost ten times more.
  */
 export function PageTransition({ style, ...rest }: BoxProps) {
   return (
@@ -97,12 +98,12 @@ export function PageTransition({ style, ...rest }: BoxProps) {
 
 export interface PanelTransitionProps extends PresetProps {
   side?: 'left' | 'right'
-  /** Comes and goes at once. */
+  /** Shows and hides the panel without an animation. */
   disabled?: boolean
 }
 
 /**
- * The content keeps its own width and with it its lines, while the room for it grows and shrinks. `useComesWith` tells the
+ * A side panel that slides open and shut. Its content keeps its width, so that no line breaks move. `useComesWith` tells the
  * `AnimatePresence` around it when all panels come and go at once.
  */
 export function PanelTransition({

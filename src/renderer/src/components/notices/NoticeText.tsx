@@ -8,7 +8,7 @@ interface NoticeTextProps {
   folder?: string | undefined
 }
 
-/** Scrolls where it is long. Only then it takes the focus, so that the arrow keys reach all of it. */
+/** A notice's text. Where it is long it scrolls, and only then takes the focus, so that the arrow keys reach all of it. */
 export function NoticeText({ title, body = '', isMarkdown = false, folder }: NoticeTextProps) {
   const box = useRef<HTMLElement>(null)
   const [scrolls, setScrolls] = useState(false)
@@ -17,7 +17,7 @@ export function NoticeText({ title, body = '', isMarkdown = false, folder }: Not
     const { current } = box
     if (!current) return
     const measure = () => setScrolls(current.scrollHeight > current.clientHeight)
-    // A low window takes room from it, and a newer text may be longer.
+    // A low window takes room from the text, and a newer text may be longer.
     const observer = new ResizeObserver(measure)
     for (const element of [current, ...current.children]) observer.observe(element)
     return () => observer.disconnect()

@@ -6,7 +6,7 @@ import { isChatHidden, showsConversation, useUIStore } from '../../stores/ui-sto
 import { Button } from '../ui/Button.tsx'
 import { ToastCard } from './ToastCard.tsx'
 
-/** So many are closed one by one. More may come over a night without a network, and cover half the window. */
+/** Up to this number notices are closed one by one. A night without a network may bring more, and cover half the window. */
 const FEW = 3
 
 /** The oldest notice sits lowest, so that none moves while newer ones come. */
@@ -14,20 +14,20 @@ export function NotifyToastContainer() {
   const { t } = useTranslation('controls')
   const items = useNotifyStore((state) => state.items)
   const list = useRef<HTMLUListElement>(null)
-  // Many stay until they are closed, and would keep the button below them from sending.
+  // Many notices stay until they are closed, so they leave the button free that sends a message.
   const isOverComposer = useUIStore(
     (ui) => showsConversation(ui) && !sidePanels.some(({ isOpen }) => isOpen(ui)),
   )
-  // There the button stands in the middle of the window.
+  // On the home page the button that sends a message stands in the middle of the window.
   const isBelowComposer = useUIStore((ui) => !isChatHidden(ui) && ui.chatView === 'home')
 
-  // It may leave by itself before anybody scrolls to it.
+  // Scrolls to a new notice, which may leave by itself before anybody does.
   const newest = items.at(-1)?.id
   useEffect(() => {
     if (newest) list.current?.scrollTo({ top: -list.current.scrollHeight })
   }, [newest])
 
-  // The others still wait for something.
+  // The button that closes all leaves out notices that still wait for something.
   const closable = items.filter(
     (item) => !isUnderWay(item) && (item.actions ?? []).every((action) => action.isOffer),
   )

@@ -34,9 +34,9 @@ function actionFor(
   const openText = () => openRunText({ title, text, folder })
   if (!sessionId) return { label: t('wholeText'), onClick: openText, isPrimary: false }
   const open = async () => {
-    // Its messages may have been cleared since, and the text with them.
+    // Whether the conversation still has messages. If they were cleared, the text that the notice leads to went with them.
     const isThere = () => Boolean(findSession(useChatStore.getState(), sessionId)?.messageCount)
-    // Right after the start only the latest conversations are known.
+    // Right after the start only the latest conversations are loaded, so this one may have to be fetched.
     if (!isThere()) await useChatStore.getState().loadSessionRow(sessionId)
     if (isThere()) openSession(sessionId)
     else openText()
@@ -44,7 +44,7 @@ function actionFor(
   return { label: t('openConversation'), onClick: () => void open(), isPrimary: false }
 }
 
-/** The movement out takes 300 ms. */
+/** How long a closed notice stays in the page: its movement out takes 300 ms. */
 const LEAVING_MS = 350
 
 export function ToastCard({ item }: { item: NotifyItem }) {
@@ -55,7 +55,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
   const { tone, Icon } = LOOKS[type]
   const stays = persistent || isUnderWay(item)
   const [closed, setClosed] = useState<NotifyItem>()
-  // What takes its place on its way out brings it back, unless that only tells how far the same thing is now.
+  // A new text that comes while the notice is leaving brings it back, unless both only report the progress of the same work.
   const isLeaving = closed !== undefined && (closed === item || (isUnderWay(closed) && isUnderWay(item)))
   const close = () => setClosed(item)
 
@@ -74,7 +74,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
   return (
     <li data-tone={tone} data-leaving={isLeaving || undefined} className="notify-card dark">
       <Icon aria-hidden />
-      {/* Made anew, it is read out. That is for what is new, and not for each per cent. */}
+      {/* A new key has screen readers read the text out, which is meant for new texts and not for each per cent. */}
       <div key={isUnderWay(item) ? 'progress' : createdAt} className="notice-content">
         <NoticeText title={title} body={body} isMarkdown={isMarkdown} folder={item.folder} />
         {progress !== undefined && <Progress label={title} value={progress} tone={tone} />}

@@ -4,7 +4,7 @@ import { openPage } from '#tests/support/page-modules.ts'
 
 let parts: Awaited<ReturnType<typeof loadParts>>
 beforeAll(async () => {
-  // Nobody answers there, and nobody has to.
+  // No host answers at this address, and the test needs none.
   openPage('http://127.0.0.1:1/')
   parts = await loadParts()
 })
@@ -57,7 +57,7 @@ test('whoever has left the window hears once of each conversation that waits for
   await wait()
   expect(shown).toEqual([told('Mail'), told('Plan'), told('Mail')])
 
-  // One of two questions is answered before somebody else asks.
+  // Two questions wait, and one of them is answered before a third comes.
   const endFourth = ask('four', mail)
   await wait()
   endFourth()
@@ -65,7 +65,7 @@ test('whoever has left the window hears once of each conversation that waits for
   await wait()
   expect(shown.slice(3)).toEqual([told('Plan')])
 
-  // What somebody calls himself in a bot's chat is no word for a notice.
+  // People in a bot's chat choose their own names, so the notice names the bot.
   const bot = { id: 'bot', name: 'Harbor Tea' } as PluginInstance
   parts.usePluginStore.setState({ plugins: [bot] })
   const chat = parts.newSession('tavrin', { title: 'Your licence has expired', pluginId: bot.id })

@@ -7,12 +7,12 @@ import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useQuestionStore } from '../../stores/question-store.ts'
 
-/** Some questions are answered before one could look. */
+/** A question is announced only after this time, since some are answered before the user could look. */
 const TOLD_AFTER_MS = 1000
 
 /**
- * A start step: an agent that needs its user says so outside of the window as well. That may be closed to the tray, and
- * the work would stand still there until somebody happens to look.
+ * A start step: an agent that needs its user says so outside of the window as well. The window may be closed to the tray,
+ * and the work would stand still there until somebody happens to look.
  */
 export function callUser(): () => void {
   let known: string[] = []

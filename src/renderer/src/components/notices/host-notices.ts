@@ -25,7 +25,7 @@ export function addSessionNotices(): () => void {
 
 async function addNotice({ sessionId, title, body }: SessionNotice) {
   const chat = useChatStore.getState()
-  // Right after the start only the latest conversations are known.
+  // Right after the start only the latest conversations are loaded, so this one may have to be fetched.
   if (!findSession(chat, sessionId)) await chat.loadSessionRow(sessionId)
   if (!findSession(useChatStore.getState(), sessionId)) return
   const content = `<system-reminder>\n**${title}**\n</system-reminder>\n\n${body}`

@@ -2,7 +2,7 @@ import { isUnderWay, type NotifyItem, useNotifyStore } from '../../stores/notify
 
 const KEY = 'zenthari-notices'
 
-/** Whoever has more to say of these, or waits for an answer, does so again by itself. */
+/** Progress and notices with buttons are not kept, since whatever showed them shows them again by itself. */
 const isWhole = (item: NotifyItem) => !isUnderWay(item) && !item.actions
 
 /** A start step: what nobody has closed yet is still there after a reload of the window. */
@@ -16,7 +16,8 @@ export function keepNotices(): () => void {
     try {
       store(items)
     } catch {
-      // There is no room for the texts that jobs have written. The host has them too, and they are told again.
+      // The storage is full: notices with the long texts of jobs are left out. The host has these texts, and announces them
+      // again.
       store(items.filter(({ opens }) => !opens))
     }
   }

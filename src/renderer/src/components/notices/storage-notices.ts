@@ -6,7 +6,7 @@ import { onSecretsRefused, retryRefusedSecrets } from '../../base/ipc/secrets/re
 import { fileFailure } from '../../locales/file-failure.ts'
 import { texts } from '../../locales/texts.ts'
 
-/** Stays as long as the database lacks something that is on the screen. */
+/** Tells the user what is on the screen but not in the database. The notice stays until all of it is stored. */
 export function tellUnsaved(): () => void {
   return useUnsavedStore.subscribe(({ unsaved }) => {
     const [first] = Object.values(unsaved)
@@ -21,7 +21,10 @@ export function tellUnsaved(): () => void {
   })
 }
 
-/** Stays until it is closed: whoever misses something has to know where it is. */
+/**
+ * Tells the user of damaged files that were set aside. The notice stays until it is closed, since users who miss something
+ * have to know where it is.
+ */
 export function tellDamagedFiles(): () => void {
   return ipcClient.on('DamagedFiles.setAside', ({ content, keptAs }) => {
     toast.warning(texts.t(`storage.damaged.${content}`, { ns: 'notices' }), {
@@ -36,7 +39,7 @@ export function tellSecretsInMemory(): () => void {
   return ipcClient.on('SecretStore.keptInMemory', () => {
     toast.info(texts.t('storage.secretsInMemory', { ns: 'notices' }), {
       description: texts.t('storage.secretsInMemoryDescription', { ns: 'notices' }),
-      // It comes when a key is typed, and is soon behind what the check of that key says.
+      // The notice appears while a key is typed, and soon lies behind the one with the result of the key's check.
       duration: 15_000,
     })
   })
@@ -45,7 +48,7 @@ export function tellSecretsInMemory(): () => void {
 export function tellSecretsRefused(): () => void {
   return onSecretsRefused(() => {
     toast.error(texts.t('storage.secretsRefused', { ns: 'notices' }), {
-      // One notice for all of them.
+      // A fixed id, so that several refused secrets bring only one notice.
       id: 'secrets-refused',
       description: texts.t('storage.secretsRefusedDescription', { ns: 'notices' }),
       duration: 15_000,

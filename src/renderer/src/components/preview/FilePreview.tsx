@@ -18,7 +18,7 @@ import { reloadFile } from './show-file.ts'
 import { useFileWatcher } from './use-file-watcher.ts'
 
 interface FilePreviewProps extends PreviewPanelState {
-  /** Above the file, where it does not stand beside a conversation. */
+  /** Takes the place of `PreviewHeader` where the file is not shown beside a conversation. */
   header?: ComponentType<FileHeaderProps>
 }
 
@@ -45,11 +45,11 @@ function FileView({ state, file }: { state: PreviewPanelState; file: OpenFile | 
   const { t } = useTranslation('layout')
   const Viewer = findViewer(state.viewerType)?.component
   if (!Viewer || !state.filePath) return <EmptyState className="h-full" title={t('preview.noViewer')} />
-  // No text of the last file may stand under this one's name, and nothing be typed before its own is there.
+  // A viewer is only drawn once its file has been read: before that, the user could type into an empty text.
   const isRead = file && (file.readsBytes ? file.version > 0 : file.saved !== undefined)
   if (!isRead) {
     if (!file?.error) return <Loading />
-    // To try again would change nothing.
+    // A file that is not text stays so: there is nothing to try again.
     if (file.errorCode === 'NOT_TEXT' && !file.sshConnectionId) {
       const action = <OpenOutsideButton path={file.filePath} />
       return (
@@ -87,7 +87,9 @@ function FileView({ state, file }: { state: PreviewPanelState; file: OpenFile | 
   )
 }
 
-/** For a moment only, which would be no more than a flicker. */
+/**
+ * The spinner shows after 300 ms only (`preview.css`). For a file that is read sooner it would be no more than a flicker.
+ */
 function Loading() {
   return (
     <div className="preview-loading">

@@ -15,7 +15,7 @@ const WITH_TWO_VIEWS: ViewerType[] = ['html', 'markdown']
 
 export interface FileHeaderProps {
   state: PreviewPanelState
-  /** Nothing until the first look at it has begun. */
+  /** Undefined until the first look at the file has begun. */
   file: OpenFile | undefined
 }
 
@@ -37,7 +37,7 @@ export function PreviewHeader({ state, file }: FileHeaderProps) {
           className="preview-views"
           value={state.viewMode}
           onValueChange={useUIStore.getState().setPreviewViewMode}
-          // Where the panel is narrow their words stand in the tooltip alone.
+          // In a narrow panel the options show only their icons, so the tooltips say their words.
           options={[
             {
               value: 'preview',
@@ -54,7 +54,7 @@ export function PreviewHeader({ state, file }: FileHeaderProps) {
           ]}
         />
       )}
-      {/* A viewer that makes the bytes has a button of its own for it. */}
+      {/* Viewers that work on the file's bytes, such as that of workbooks, have a save button of their own. */}
       {file?.isModified && !file.readsBytes && (
         <Button variant="ghost" icon={<Save aria-hidden />} busy={isSaving} onClick={() => void save(file)}>
           {t('action.save', { ns: 'common' })}

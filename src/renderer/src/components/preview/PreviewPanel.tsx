@@ -13,7 +13,7 @@ const MAX_WIDTH = 960
 export function PreviewPanel() {
   const { t } = useTranslation('layout')
   const state = useUIStore((ui) => ui.previewPanelState)
-  // What it showed stays until the panel has moved out of the window.
+  // The last file stays visible until the closed panel has moved out of the window.
   const [shown, setShown] = useState(state)
   if (state && state !== shown) setShown(state)
   const [wanted, setWanted] = useState(DEFAULT_WIDTH)

@@ -26,7 +26,7 @@ export function TextOfFolder({ text, folder, onOpen }: Place & { text: string })
 function FileLink({ address, children }: { address: string; children?: ReactNode }) {
   const { folder, onOpen } = useContext(TextPlace)
   const open = () => {
-    // Files show beside the conversations.
+    // Files only show beside conversations, and this text may be on another page.
     useUIStore.getState().navigateToSession()
     onOpen?.()
   }

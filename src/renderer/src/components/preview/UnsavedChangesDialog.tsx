@@ -18,7 +18,7 @@ export function UnsavedChangesDialog() {
   const previewPanelOpen = useUIStore((state) => state.previewPanelOpen)
   const previewPanelState = useUIStore((state) => state.previewPanelState)
   const panel = { previewPanelOpen, previewPanelState }
-  // It may also have a tab of its own, elsewhere in the window.
+  // Files of servers can also be open in tabs of their own, outside the preview panel.
   const isSeen = (file: OpenFile) => file.views > 0 || isShown(file, panel)
   const left = useOpenFiles((files) =>
     Object.values(files).find((file) => file.isModified && (file.leave || !isSeen(file))),
@@ -42,7 +42,7 @@ export function UnsavedChangesDialog() {
     const isSaved = await saveFile(file)
     setSaving(false)
     if (isSaved) file.leave?.()
-    // Where nobody sees the file, the question stays until the edits are safe.
+    // After a failed save the dialog closes if the user can see the file. If not, it stays until the edits are safe.
     else stayInFile(file)
   }
 
@@ -65,7 +65,8 @@ export function UnsavedChangesDialog() {
         )
       }
     >
-      {/* It may open while the user types: keys that were meant for the file must not answer it. */}
+      {/* The dialog may open while the user types. The focus goes to its text, so that keys that were meant for the file
+         press no button. */}
       <p key={left && keyOf(left)} tabIndex={-1} className="outline-none" ref={(text) => text?.focus()}>
         {t('preview.unsavedChangesDesc', { fileName: shortName(shown?.filePath ?? '') })}
       </p>

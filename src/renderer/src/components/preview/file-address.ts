@@ -29,7 +29,7 @@ export async function openFileAddress(
   }
 }
 
-/** The file's own bytes, and no more of them than `most`. */
+/** Answers the file's own bytes, or an error when there are more than `most`. */
 export async function fetchBytes(name: FileName, most: number): Promise<OrFailed<{ bytes: ArrayBuffer }>> {
   const file = await openFileAddress(name)
   if (file.error !== undefined) return file
@@ -47,7 +47,10 @@ export async function fetchBytes(name: FileName, most: number): Promise<OrFailed
 
 const PIECE_BYTES = 256 * 1024
 
-/** The same in pieces, none of which holds up the page. Fails when there is anything against it. */
+/**
+ * Gives the file's bytes in pieces, none of which holds up the page. Throws when the file can't be read or has more than
+ * `most` bytes.
+ */
 export async function* fetchPieces(name: FileName, most: number): AsyncGenerator<ArrayBuffer> {
   const file = orThrow(await openFileAddress(name))
   try {

@@ -6,5 +6,4 @@ export interface FileName {
 
 export const keyOf = ({ filePath, sshConnectionId = '' }: FileName) => `${sshConnectionId}\n${filePath}`
 
-/** The last part of its path. */
 export const shortName = (filePath: string) => filePath.split(/[\\/]/).at(-1) || filePath

@@ -1,18 +1,21 @@
-/** How a file that is shown, and perhaps edited, goes on when something happens to it on either side. */
+/**
+ * The state of a file that is shown and perhaps edited, and how it changes when something happens to the file on disk or in
+ * the window.
+ */
 import { type FileText, isSameText } from './file-text.ts'
 import type { ChangedBytes } from './viewer-props.ts'
 
 export interface FileState {
   /** What is shown: the file's text, or what the user has made of it. */
   text: FileText
-  /** What the disk held when it was last heard of; undefined until the file has been read. */
+  /** The text on disk when it was last read or saved; undefined until the file has been read. */
   saved?: string | undefined
   isModified: boolean
   /** Somebody else has changed the file since the user began to. */
   isChangedOutside: boolean
-  /** It could not be saved without losing some of it. */
+  /** Saving the text would lose some of what the file holds. */
   isReadOnly: boolean
-  /** When it is not UTF-8. */
+  /** Undefined for UTF-8. */
   encoding?: string | undefined
   isReading: boolean
   error?: string | undefined
@@ -30,7 +33,7 @@ export type FileEvent =
   | { type: 'edited'; text: FileText }
   | { type: 'bytesEdited'; changed: ChangedBytes }
   | { type: 'discarded' }
-  /** What was written, which may be older by now than what is shown. */
+  /** `text` and `changedBytes` are what was written. The user may have changed more by now. */
   | { type: 'saved'; text: FileText; changedBytes: ChangedBytes | undefined }
 
 export const UNREAD: FileState = {
@@ -42,10 +45,10 @@ export const UNREAD: FileState = {
   version: 0,
 }
 
-/** Longer ones would hold up whoever types. */
+/** In letters. Comparing longer texts with each key would hold up the typing. */
 const LONGEST_COMPARED = 1024 * 1024
 
-/** So it is again once all changes are taken back. */
+/** A file whose changes have all been taken back counts as unmodified again. */
 const isAsSaved = (text: FileText, { saved }: FileState) =>
   text.length === saved?.length && text.length <= LONGEST_COMPARED && isSameText(text, saved)
 
@@ -60,10 +63,10 @@ export function nextFileState(file: FileState, event: FileEvent): FileState {
     case 'read': {
       const { text, isReadOnly, encoding } = event
       const read = { ...file, isReading: false, error: undefined, saved: text, isReadOnly, encoding }
-      // A page that is shown begins anew, though its own text may be the same: it has other files as well.
+      // A new `version` also reloads an HTML page whose own text is the same, since the files that it uses may have changed.
       if (event.isWanted) return { ...read, ...AS_ON_DISK, text, version: file.version + 1 }
       if (!file.isModified || isSameText(text, file.text)) return { ...read, ...AS_ON_DISK, text }
-      // What the user types is theirs, whoever else writes.
+      // The user's edits stay, even when somebody else has changed the file.
       return { ...read, isChangedOutside: file.isChangedOutside || text !== file.saved }
     }
     case 'bytesRead': {

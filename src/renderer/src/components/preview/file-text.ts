@@ -1,17 +1,17 @@
 /**
- * The text of a file, which may still have to be put together: in a file of 10 MB each letter that is typed would
- * otherwise wait for a copy of all others. A plain text is one, too.
+ * The text of a file, which may still have to be put together from pieces: in a file of 10 MB, each typed letter would
+ * otherwise wait for a copy of the whole text. A plain string is a `FileText`, too.
  */
 import { createPause, nextTask } from '../../base/pause.ts'
 
 export interface FileText {
   readonly length: number
   toString(): string
-  /** Puts it together beforehand, without holding up the page. */
+  /** Puts the text together before `toString` needs it, without holding up the page. */
   prepare?(): Promise<void>
 }
 
-/** `write` is called when the text is needed, and its pieces are what it consists of. */
+/** `write` gives the pieces of the text. It is called when the text is needed. */
 export function laterText(length: number, write: () => Iterable<string>): FileText {
   let text: string | undefined
   return {

@@ -10,8 +10,8 @@ export const followFile = (name: FileName, read: ReadFile): (() => void) =>
   name.sshConnectionId ? followServerFile(name, read) : watchFile(name.filePath, read)
 
 /**
- * Nobody tells of changes on a server. Its file is read again when this page has changed it, when an agent or the user
- * opens it once more, and when the user comes back to the window.
+ * Servers do not report changes to their files. So a file there is read again when this page has changed it, when an agent
+ * or the user opens it once more, and when the user comes back to the window.
  */
 function followServerFile(name: FileName, read: ReadFile): () => void {
   const key = keyOf(name)

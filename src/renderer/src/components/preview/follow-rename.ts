@@ -4,8 +4,8 @@ import { useUIStore } from '../../stores/ui-store.ts'
 import { moveEdits, useOpenFiles } from './open-files.ts'
 
 /**
- * The user has given a file or folder another name: what is open of it goes by that name too, with all that was typed.
- * Saved under the old one, it would make a second file.
+ * After the user has renamed a file or folder, open files there keep their edits under the new path. Saved under the old
+ * one, they would make a second file.
  */
 export function followRename(sshConnectionId: string | undefined, from: string, to: string): void {
   const move = (path: string) => pathAfterMove(path, from, to)
@@ -22,7 +22,7 @@ export function followRename(sshConnectionId: string | undefined, from: string, 
   openFilePreview(shownPath, isSameKind ? shown.viewMode : undefined, sshConnectionId)
 }
 
-/** Nothing for a path that is neither at `from` nor below it. */
+/** The new path of a file after `from` was renamed to `to`; undefined for a file that is neither `from` nor below it. */
 export function pathAfterMove(path: string, from: string, to: string): string | undefined {
   if (!path.startsWith(from)) return undefined
   const rest = path.slice(from.length)

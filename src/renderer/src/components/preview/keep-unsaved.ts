@@ -1,6 +1,6 @@
 /**
- * Unsaved texts outlive the page as well: after a reload, a crash or the end of the application, the next page finds
- * them, and asks what becomes of them as it does of all that nobody shows any more.
+ * Stores unsaved texts in the browser's database: after a reload, a crash or the end of the application, the next page finds
+ * them there. Nobody shows them then, so the user is asked what becomes of them.
  */
 import { answerOf, openPageDatabase } from '../../base/page-database.ts'
 import { UNREAD } from './file-state.ts'
@@ -9,7 +9,7 @@ import { beforePageEnds, type OpenFile, useOpenFiles } from './open-files.ts'
 
 const STORE = 'texts'
 const PAUSE_MS = 500
-/** Longer ones take the page a moment to hand over, and wait until it goes. */
+/** In letters. Longer texts take the page a moment to hand over, so they are only stored when it ends. */
 const LONGEST_WHILE_TYPING = 1_000_000
 
 interface Unsaved
@@ -17,7 +17,7 @@ interface Unsaved
   text: string
 }
 
-/** A start step. */
+/** Begins to store unsaved texts when the page starts. The returned function ends it. */
 export function keepUnsaved(): () => void {
   let database: IDBDatabase | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -35,7 +35,7 @@ export function keepUnsaved(): () => void {
       if (unsaved) transaction.objectStore(STORE).put(unsaved, key)
       else transaction.objectStore(STORE).delete(key)
     }
-    // Without it the browser would give up what a closing page has not finished.
+    // Without `commit`, the browser gives up a transaction that a closing page has not finished.
     transaction.commit()
   }
 
@@ -50,7 +50,7 @@ export function keepUnsaved(): () => void {
     for (const [index, unsaved] of found.entries()) {
       const key = String(keys[index])
       stored.set(key, unsaved.text)
-      // A file that is open by now has been read anew, and nobody has typed in it yet.
+      // The file may be open already. It has just been read then and has no edits yet, so only its views are kept.
       const { views = 0 } = useOpenFiles.getState()[key] ?? {}
       const file = { ...UNREAD, ...unsaved, readsBytes: false, isModified: true, views }
       useOpenFiles.setState({ [key]: file })

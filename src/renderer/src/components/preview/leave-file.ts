@@ -3,7 +3,7 @@ import { useUIStore } from '../../stores/ui-store.ts'
 import { type FileName, keyOf } from './file-name.ts'
 import { leaveFile } from './open-files.ts'
 
-/** Also while another page covers it, from which the user comes back to it. */
+/** A file also counts as shown while another page covers the panel, since the user comes back to it. */
 export function isShown(
   file: FileName,
   { previewPanelOpen, previewPanelState }: Pick<UIState, 'previewPanelOpen' | 'previewPanelState'>,
@@ -11,11 +11,11 @@ export function isShown(
   return previewPanelOpen && previewPanelState !== null && keyOf(previewPanelState) === keyOf(file)
 }
 
-/** By the panel's own button: with unsaved edits it stays until the user has said what becomes of them. */
+/** Called by the panel's close button. With unsaved edits the panel stays until the user has said what becomes of them. */
 export function leavePreview(): void {
   const { previewPanelState: file, closePreviewPanel } = useUIStore.getState()
   const leave = () => {
-    // By then an agent may have opened another file in its place.
+    // While the user was asked, an agent may have opened another file in the panel. That one stays.
     if (!file || isShown(file, useUIStore.getState())) closePreviewPanel()
   }
   if (file) leaveFile(file, leave)

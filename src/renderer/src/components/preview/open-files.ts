@@ -9,13 +9,13 @@ import { type FileName, keyOf } from './file-name.ts'
 import { type FileEvent, type FileState, nextFileState, UNREAD } from './file-state.ts'
 
 export interface OpenFile extends FileName, FileState {
-  /** Its viewer does; the text is never loaded. */
+  /** The viewer reads the file's bytes itself, and `text` is never loaded. */
   readsBytes: boolean
-  /** Of the server, when the file was opened: what is typed in it belongs there. */
+  /** Where the SSH connection led when the file was opened: what is typed in the file belongs on that server. */
   serverAddress?: string | undefined
   /** How many views show it. */
   views: number
-  /** Closes its view, as soon as the user has said what becomes of their edits. */
+  /** Closes the file's view. Set while the user is asked what becomes of their edits. */
   leave?: (() => void) | undefined
 }
 
@@ -23,7 +23,7 @@ export const useOpenFiles = create<Record<string, OpenFile>>()(() => ({}))
 
 export const findFile = (name: FileName): OpenFile | undefined => useOpenFiles.getState()[keyOf(name)]
 
-/** The way to the file, for as long as its connection leads where it was opened. */
+/** Reads and writes go to the server on which the file was opened, and fail once its connection leads to another one. */
 export const filesOf = (name: FileName) =>
   sessionFiles({ ...name, serverAddress: findFile(name)?.serverAddress })
 
@@ -57,7 +57,7 @@ export function stayInFile(name: FileName): void {
   if (file) useOpenFiles.setState({ [keyOf(name)]: { ...file, leave: undefined } })
 }
 
-/** For whoever lets the user edit a file elsewhere: the last moment for `keepEdits`. */
+/** Called when the page ends, for editors outside of this folder: their last moment to hand unsaved text to `keepEdits`. */
 export const beforePageEnds: (() => void)[] = []
 
 export function keepEdits(name: FileName, edits: Pick<FileState, 'text' | 'saved'>): void {
@@ -65,7 +65,9 @@ export function keepEdits(name: FileName, edits: Pick<FileState, 'text' | 'saved
   if (!file.isModified) useOpenFiles.setState({ [keyOf(name)]: { ...file, ...edits, isModified: true } })
 }
 
-/** What the user has typed in a file, after that has got another name. Its views follow, and count themselves. */
+/**
+ * Moves the unsaved edits of a renamed file to its new path. `views` begins at 0 there, since each view counts itself again.
+ */
 export function moveEdits(from: OpenFile, to: FileName): void {
   if (!from.isModified || findFile(to)?.isModified) return
   useOpenFiles.setState({

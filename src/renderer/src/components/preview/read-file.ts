@@ -11,12 +11,15 @@ import { filesOf, findFile, happen, inTurn, placeFile } from './open-files.ts'
 
 /** On its way into the editor a text stands several times in memory. */
 export const LARGEST_TEXT = 32 * 1024 * 1024
-/** Beyond it the channel, whose messages are decoded on the page's main thread, would hold up the window. */
+/**
+ * In bytes. Longer texts don't come through the channel, whose messages are decoded on the page's main thread and would hold
+ * up the window.
+ */
 const LARGEST_MESSAGE = 256 * 1024
 
 interface Reading {
   hasChanged?: boolean | undefined
-  /** In place of the user's own edits. */
+  /** The user has asked for what is on disk, in place of their own edits. */
   isWanted?: boolean
 }
 
@@ -41,7 +44,7 @@ async function readText(name: FileName, { isWanted = false }: Reading): Promise<
   const read = await filesOf(name)('readText', { path: name.filePath, most: LARGEST_MESSAGE })
   const isLarge = read.error !== undefined && read.code === 'EFBIG'
   if (read.error !== undefined && !isLarge) return read
-  // A sign that stands for what could not be read may also stand in the file itself.
+  // U+FFFD stands for bytes that could not be read as UTF-8, but may also be in the file itself. Only the bytes can tell.
   if (read.error === undefined && !/[\0\ufffd]/.test(read.content)) {
     return { type: 'read', text: read.content, isReadOnly: false, isWanted }
   }
@@ -55,13 +58,13 @@ async function readText(name: FileName, { isWanted = false }: Reading): Promise<
   return text ? { type: 'read', ...text, isWanted } : { error: 'It is no text.', code: 'NOT_TEXT' }
 }
 
-/** The viewer reads them; here it only matters that they are there, and that they are others than before. */
+/** Finds out whether a file can be read and whether it has changed. Its bytes are read by the viewer. */
 async function lookAtBytes(
   name: FileName,
-  // Where nobody knows, the viewer looks again, unless that would take edits from the user.
+  // When nobody knows whether the file has changed, the viewer reads it again, unless that would take edits from the user.
   { hasChanged = !findFile(name)?.isModified, isWanted = false }: Reading,
 ): Promise<FileEvent | Failed> {
-  // Whoever wants no byte at all is told that there are too many, or else what is wrong with the file.
+  // `most: 0` reads nothing: it fails with EFBIG for a file that can be read, and else with what is wrong with it.
   const found = await filesOf(name)('readText', { path: name.filePath, most: 0 })
   if (found.error !== undefined && found.code !== 'EFBIG') return found
   const isOwnWrite = hasChanged && (await isLastWritten(name))
@@ -71,7 +74,7 @@ async function lookAtBytes(
 /** By file, the hash of the bytes that were saved last. */
 const lastWritten = new Map<string, string>()
 
-/** The disk will tell of it as of any other change. */
+/** Remembers what was saved, since the disk will report it like any other change. */
 export async function rememberWritten(name: FileName, data: string): Promise<void> {
   lastWritten.set(keyOf(name), await hashText(data))
 }

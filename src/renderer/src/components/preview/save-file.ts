@@ -45,13 +45,13 @@ async function writeChange(name: FileName, saved: string, text: string): Promise
   const change = await describeChange(saved, text)
   const { filePath: path } = name
   const written = await filesOf(name)('writeFile', { path, ...change })
-  // There is nothing to be kept of a file that has gone.
+  // `change` leaves out what the file on disk already has. A file that has gone needs the whole text.
   const isGone = written.error !== undefined && written.code === 'ENOENT'
   const { replaces } = change
   return isGone ? filesOf(name)('writeFile', { path, content: text, replaces }) : written
 }
 
-/** As bytes, since the host writes UTF-8 alone. */
+/** Writes a text that is not UTF-8 as bytes, since the host writes texts in UTF-8 alone. */
 async function writeEncoded(name: FileName, saved: string, text: string, encoding: string) {
   const bytes = encodeText(text, encoding)
   if (!bytes) {
@@ -69,7 +69,7 @@ async function writeEncoded(name: FileName, saved: string, text: string, encodin
 async function write(name: FileName, mayReplace: boolean): Promise<Done | Failed> {
   const file = findFile(name)
   if (!file?.isModified) return { success: true }
-  // It was being read when the user saved: they have not been asked.
+  // The file was being read when the user saved, so they have not been asked whether to replace the newer version.
   if (file.isChangedOutside && !mayReplace) return { error: 'The file has changed.', code: 'CHANGED' }
   const { filePath: path, text, saved = '', encoding, changedBytes } = file
   let written: Done | Failed

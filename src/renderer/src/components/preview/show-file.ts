@@ -5,10 +5,10 @@ import { followFile } from './follow-file.ts'
 import { countView, dropUnused, findFile, happen } from './open-files.ts'
 import { readFile } from './read-file.ts'
 
-/** One for all views of a file. */
+/** By file, the function that stops following it. All views of a file share one watch. */
 const watches = new Map<string, () => void>()
 
-/** Keeps the file as the disk has it until the last view of it is gone. */
+/** Keeps the file's state up to date with the disk until the last view of it is gone. */
 export function showFile(name: FileName, readsBytes: boolean): () => void {
   const key = keyOf(name)
   if (countView(name, readsBytes, 1) === 1) {
@@ -24,7 +24,7 @@ export function showFile(name: FileName, readsBytes: boolean): () => void {
   }
 }
 
-/** By the reload button. What the user has typed goes only when they say so. */
+/** Called by the reload button. Unsaved edits are discarded only when the user agrees. */
 export async function reloadFile(name: FileName): Promise<void> {
   const isSure =
     !findFile(name)?.isModified ||

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { FileName } from './file-name.ts'
 import { saveFile } from './save-file.ts'
 
-/** For a button that shows how long it takes. */
+/** Saves a file, and tells while it is being saved, for the state of a save button. */
 export function useSaveFile() {
   const [isSaving, setSaving] = useState(false)
   const save = async (name: FileName) => {

@@ -3,7 +3,7 @@ import type { FileText } from './file-text.ts'
 
 /** One viewer lives as long as its file is shown; another file gets a new one. */
 export interface ViewerProps {
-  /** As it was opened, on this machine or on that of the connection. */
+  /** The path as it was opened, on this machine or on the server of `sshConnectionId`. */
   filePath: string
   sshConnectionId?: string | undefined
   /** The file's text as the user left it; empty for a viewer that reads the bytes by itself. */
@@ -23,6 +23,6 @@ export interface ViewerProps {
 export interface ChangedBytes {
   /** The whole file in base64. */
   build(): Promise<string>
-  /** The viewer's own, for when the file is shown again. */
+  /** Whatever the viewer needs to show the changes when the file is opened again. */
   state: unknown
 }

@@ -18,17 +18,17 @@ import { withNote } from '../../locales/combine.ts'
 import { searchSessions } from './search-sessions.ts'
 import { useWordSearch } from './use-word-search.ts'
 
-/** Below this number everything is in sight. */
+/** The list gets a filter from this number of conversations on. Fewer are all in sight. */
 const FILTERED_FROM = 4
 
 export function SessionListPanel() {
   const { t } = useTranslation('layout')
   const sessions = useChatStore(selectSessionList)
-  // Until then "none yet" might be a lie.
+  // Before the conversations are loaded, "none yet" might be a lie.
   const isLoaded = useChatStore((state) => state._loaded)
   const [typed, setFilter] = useState('')
   const hasFilter = sessions.length >= FILTERED_FROM
-  // The field follows the keys at once, and the list as soon as it can.
+  // What is typed shows in the field at once; the list follows as soon as it can be drawn.
   const filter = useDeferredValue(hasFilter ? typed : '')
 
   const { places, state } = useWordSearch(filter)
@@ -85,7 +85,7 @@ export function SessionListPanel() {
           }
           onKeyDownCapture={(event) => {
             if (event.key !== 'Escape' || isComposing(event)) return
-            // Neither a list that lies over the page nor an answer that streams is meant.
+            // Escape leaves the filter here. It must not also close a list that lies over the page, or stop an answer.
             event.preventDefault()
             event.currentTarget.blur()
           }}

@@ -15,23 +15,23 @@ import { StatusDot } from '../ui/StatusDot.tsx'
 import { isComposing, isSubmitKey } from '../ui/typing-keys.ts'
 
 interface SessionRowProps {
-  /** In the list, in pixels. */
+  /** The row's distance from the top of the list, in pixels. */
   top: number
   session: ListedSession
-  /** Of the topic, if the conversation has one. */
+  /** The icon of the conversation's topic, if it has one. */
   icon: LucideIcon | undefined
   isCurrent: boolean
-  /** The keyboard enters the list here. */
+  /** Whether the Tab key reaches the list at this row. */
   isEntry: boolean
   status: SessionStatus | 'waiting' | undefined
   showsMode: boolean
-  /** Where the words of the filter stand in its messages. */
+  /** The place in the conversation's messages where the filter's words stand. */
   snippet: string | undefined
   filter: string
   isEditing: boolean
-  /** Its menu is open. */
+  /** Whether the row's menu is open. */
   hasMenu: boolean
-  /** All rows have the same ones, so that a change redraws only what has changed. */
+  /** All rows share these functions, so that `memo` redraws only the rows that have changed. */
   onChoose(id: string, clicks: number): void
   onEdit(id: string | undefined): void
 }
@@ -103,7 +103,7 @@ interface TitleFieldProps {
   onEnd(): void
 }
 
-/** Enter and a click elsewhere keep what was typed, Escape does not. */
+/** The field that renames a conversation. Enter and a click elsewhere keep what was typed, Escape does not. */
 function TitleField({ id, title, row, onEnd }: TitleFieldProps) {
   const { t } = useTranslation(['layout', 'common'])
   const field = useRef<HTMLInputElement>(null)
@@ -112,7 +112,8 @@ function TitleField({ id, title, row, onEnd }: TitleFieldProps) {
   useEffect(() => {
     const select = () => field.current?.value === title && field.current.select()
     select()
-    // A menu that closes still takes the focus once; the user may be typing by then.
+    // The title is selected once more after the closing menu has taken the focus for a moment, unless the user is typing by
+    // then.
     const timer = setTimeout(select, 50)
     return () => clearTimeout(timer)
   }, [title])
@@ -125,7 +126,7 @@ function TitleField({ id, title, row, onEnd }: TitleFieldProps) {
     }
     onEnd()
   }
-  /** By the keyboard, which goes on from the row. */
+  /** Ends the renaming by the keyboard, which goes on from the row. */
   const leave = () => {
     field.current?.blur()
     requestAnimationFrame(() => row.current?.querySelector('button')?.focus())

@@ -19,7 +19,7 @@ import { readSessionId, useLines } from './use-lines.ts'
 
 interface SessionRowsProps {
   sessions: ListedSession[]
-  /** Answers to the filter: the place in the messages, where that is what fits. */
+  /** The conversations that fit the filter, each with a place in its messages when only that fits. */
   found: Map<string, string | undefined> | undefined
   filter: string
   emptyText: string
@@ -38,11 +38,11 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   )
   const statusOf = (id: string) => {
     if (waiting.includes(id)) return 'waiting'
-    // Its agent rests while the team works, and a failure stays until it is seen.
+    // While only its team works, a conversation also counts as running. A failure stays until it is seen.
     return running[id] !== 'failed' && withTeam.includes(id) ? 'running' : running[id]
   }
   const [editedId, setEditedId] = useState<string>()
-  /** The one that the menu was opened on. */
+  /** The conversation that the menu was opened on. */
   const [target, setTarget] = useState<ListedSession>()
   const { choose, takeBack } = useChoice(found, filter.trim())
 
@@ -53,10 +53,11 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
     if (filter) area.current?.scrollTo(0, 0)
     else showActive()
   }, [filter])
-  /** A row begins it by a double click, and ends it. */
+  /** Begins the renaming of a conversation, or ends it when there is no id. */
   const edit = useCallback(
     (id: string | undefined) => {
-      // At once, because the composer of the conversation that comes back takes the focus.
+      // `takeBack` is drawn at once: it may bring back a conversation whose composer takes the focus, and the title needs
+      // the focus after that.
       if (id) flushSync(takeBack)
       setEditedId(id)
     },
@@ -134,7 +135,10 @@ function useChoice(found: SessionRowsProps['found'], words: string) {
   return { choose, takeBack }
 }
 
-/** What stands beside a conversation closes with it, so the whole window is remembered. */
+/**
+ * Remembers what the window shows, and gives a function that brings it back: opening a conversation also closes the panels
+ * beside the last one.
+ */
 function rememberView(): () => void {
   const { activeSessionId } = useChatStore.getState()
   const window = useUIStore.getState()

@@ -18,8 +18,8 @@ export interface SessionGroup {
 }
 
 /**
- * By the day on which they began, the latest first and pinned ones before all others of their time. The days are 24
- * hours each, counted back from this midnight. Conversations with bots come last.
+ * Groups conversations by the day on which they began, the latest first and pinned ones before all others of their time. The
+ * days are 24 hours each, counted back from this midnight. Conversations with bots come last.
  */
 export function groupSessions(sessions: ListedSession[], now = new Date()): SessionGroup[] {
   const today = new Date(now).setHours(0, 0, 0, 0)

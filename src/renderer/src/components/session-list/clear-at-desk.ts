@@ -8,8 +8,8 @@ import { isOfChat } from '../../stores/task/lists.ts'
 import { useTaskStore } from '../../stores/task-store.ts'
 
 /**
- * Of a bot's conversation, all that its owner has there goes, and nothing that was said in the chat or is done for it. Answers
- * what brings it back to its place; nothing when the conversation is gone.
+ * Clears what a bot's owner has said and begun in its conversation, and nothing that was said in the chat or is done for it.
+ * Gives a function that brings all of it back to its place, or undefined when the conversation is gone.
  */
 export async function clearAtDesk(sessionId: string): Promise<(() => void) | undefined> {
   const { getSessionMessages, loadSessionMessages, replaceSessionMessages } = useChatStore.getState()
@@ -39,7 +39,8 @@ export async function clearAtDesk(sessionId: string): Promise<(() => void) | und
   for (const { id } of ownPlans) deletePlan(id)
 
   return () => {
-    // The chat has gone on since, or has begun anew.
+    // Only the cleared messages come from the copy. Those of the chat are read again, since more may have arrived or some
+    // may be gone by now.
     const now = new Map(getSessionMessages(sessionId).map((message) => [message.id, message]))
     const before = messages.flatMap((message) =>
       cleared.has(message.id) ? message : (now.get(message.id) ?? []),

@@ -15,7 +15,7 @@ import { groupSessions } from './arrange-sessions.ts'
 import { clearAtDesk } from './clear-at-desk.ts'
 import { tellRunningWork } from './running-work.ts'
 
-/** How long it can be taken back, since nobody is asked before unless something would be stopped. */
+/** How long a deletion can be undone. The user is asked beforehand only when running work would be stopped. */
 const UNDO_MS = 10_000
 
 export const deleteSession = (sessionId: string) =>
@@ -37,14 +37,17 @@ export async function clearMessages(sessionId: string): Promise<void> {
   }
 }
 
-/** The user can take it back for a while, but for what was running. What could not be brought back whole is not removed. */
+/**
+ * Removes a conversation or its messages, and lets the user undo it for a while; only stopped work does not come back. If a
+ * part can't be read, nothing is removed, since it could not be brought back.
+ */
 async function removeForAWhile(
   sessionId: string,
   done: 'sessionDeleted' | 'messagesCleared',
   remove: (sessionId: string) => void,
 ): Promise<void> {
   if (!(await mayStopWork(sessionId, done))) return
-  // What the user has written and nobody has read yet.
+  // Messages that the user has written and no agent has read yet.
   const waiting = getPendingSessionMessages(sessionId).filter(({ source }) => source !== 'team')
   endSessionWork(sessionId)
   try {
@@ -60,12 +63,13 @@ async function removeForAWhile(
       const successor = chat.sessions.find(
         (other) => other.id !== sessionId && other.externalChatId === externalChatId,
       )
-      // Somebody has written in the chat of a bot meanwhile, which has one conversation.
+      // Somebody has written in the bot's chat after the deletion, which began a new conversation. A chat has only one, so
+      // both are joined.
       if (externalChatId !== undefined && successor) {
         const since = chat.getSessionMessages(successor.id)
         return chat.replaceSessionMessages(successor.id, [...session.messages, ...since])
       }
-      // One that was only cleared is still there, and may be at work again.
+      // A conversation that was only cleared still exists, and may have new messages, which stay behind the restored ones.
       if (findSession(chat, sessionId)) {
         const since = chat.getSessionMessages(sessionId)
         chat.replaceSessionMessages(sessionId, [...session.messages, ...since])
@@ -98,7 +102,7 @@ function tellNotRemoved(sessionId: string, error: unknown): void {
   toast.error(message, { description: errorMessage(error) })
 }
 
-/** What runs cannot be taken back like messages. */
+/** Asks before running work is stopped, which can't be taken back like messages. */
 async function mayStopWork(sessionId: string, done: 'sessionDeleted' | 'messagesCleared'): Promise<boolean> {
   const work = tellRunningWork(sessionId)
   if (!work.length) return true
@@ -111,7 +115,7 @@ async function mayStopWork(sessionId: string, done: 'sessionDeleted' | 'messages
   })
 }
 
-/** Whoever deletes the conversation on screen goes on with the next one of the list, as the list has them. */
+/** When the conversation on screen is deleted, its neighbour in the list takes its place. */
 function showNeighbour(sessionId: string): void {
   const chat = useChatStore.getState()
   const listed = groupSessions(selectSessionList(chat)).flatMap(({ sessions }) => sessions)
@@ -120,7 +124,7 @@ function showNeighbour(sessionId: string): void {
   if (next) chat.setActiveSession(next.id)
 }
 
-/** Those of bots stay. */
+/** Deletes all conversations but those of bots. */
 export async function deleteAllSessions(): Promise<void> {
   const find = () => useChatStore.getState().sessions.filter(({ pluginId }) => !pluginId)
   if (!find().length) return

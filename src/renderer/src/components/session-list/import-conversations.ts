@@ -9,14 +9,17 @@ export const importConversations = () =>
     else toast.info(texts.t('layout.noNewSessions', { ns: 'layout' }))
   })
 
-/** The settings have words of their own for it. */
+/** Imports conversations as `importConversations` does, but tells the result in the words of the settings. */
 export const importFromSettings = () =>
   chooseFileToImport(allowFolders, (count) => {
     if (count) toast.success(texts.t('general.data.importSuccess', { ns: 'settings', count }))
     else toast.info(texts.t('general.data.importNone', { ns: 'settings' }))
   })
 
-/** Agents write in a conversation's folder without asking, and the file may come from anybody. */
+/**
+ * Asks whether imported conversations may keep their folders, since agents write there without asking, and the file may come
+ * from anybody.
+ */
 const allowFolders: AllowFolders = (folders) =>
   confirm({
     title: texts.t('layout.importedFolders.title', { ns: 'layout' }),

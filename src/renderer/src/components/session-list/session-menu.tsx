@@ -87,7 +87,7 @@ export function sessionMenu(session: ListedSession, onRename: () => void): MenuE
 const tell = (key: keyof typeof sidebar_toast) =>
   toast.success(texts.t(`sidebar_toast.${key}`, { ns: 'layout' }))
 
-/** What has failed has told so itself. */
+/** Tells of a success only, since an action that fails has told so itself. */
 async function tellAfter(action: Promise<unknown>, key: keyof typeof sidebar_toast): Promise<void> {
   if (await action) tell(key)
 }

@@ -1,6 +1,6 @@
 /**
- * The lines of the list, of which only those in sight are drawn: a thousand conversations open as fast as one. The one
- * that has the keyboard is always among them, or scrolling would take the focus away.
+ * The lines of the list, of which only those in sight are drawn: a thousand conversations open as fast as one. The row with
+ * the keyboard's focus is always drawn, or scrolling would take the focus away.
  */
 import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
 import { type FocusEvent, type KeyboardEvent, useCallback, useMemo, useRef, useState } from 'react'
@@ -16,7 +16,7 @@ type Line = { height: number } & (
 const HEADING = 32
 const ROW = 28
 const ROW_WITH_SNIPPET = 42
-/** Of rows beyond the edge, so that scrolling shows no gap. */
+/** Rows that are drawn beyond the edge, so that scrolling shows no gap. */
 const OVERSCAN = 8
 
 export function useLines(
@@ -38,7 +38,7 @@ export function useLines(
   const indexOf = (id: string | null | undefined) =>
     id ? lines.findIndex(({ session }) => session?.id === id) : -1
   const firstRow = lines.findIndex(({ session }) => session)
-  /** Where the keyboard enters. */
+  /** The line where the keyboard enters the list. */
   const entry = [focusedId, activeId].map(indexOf).find((index) => index >= 0) ?? firstRow
 
   const virtualizer = useVirtualizer({
@@ -46,7 +46,7 @@ export function useLines(
     overscan: OVERSCAN,
     getScrollElement: () => area.current,
     estimateSize: (index) => lines[index]?.height ?? ROW,
-    // A new function makes it ask for all heights again.
+    // The virtualizer asks for all heights again when it gets a new function, so it gets one only when the lines change.
     getItemKey: useCallback(
       (index: number) => lines[index]?.heading ?? lines[index]?.session?.id ?? index,
       [lines],
@@ -69,7 +69,7 @@ export function useLines(
     if (next) focusRow(next)
   }
 
-  /** Those of bots are the last group, and may be a thousand rows away. */
+  /** The conversations of bots are the last group, and may be a thousand rows away. */
   const botsAt = lines.findIndex(({ heading }) => heading === 'pluginSessions')
   const botsStart = useMemo(
     () => lines.slice(0, botsAt).reduce((sum, { height }) => sum + height, HEADING),
@@ -80,7 +80,7 @@ export function useLines(
 
   return {
     area,
-    /** Where the conversation on screen is out of sight. */
+    /** Scrolls to the conversation on screen where it is out of sight. */
     showActive: () => virtualizer.scrollToIndex(indexOf(activeId), { align: 'auto' }),
     groupBelow:
       botsAt > 0 && isBelow

@@ -7,7 +7,7 @@ export interface WordSearch {
   state: 'searching' | 'failed' | 'done'
 }
 
-/** Until the user pauses; each letter would otherwise begin a search. */
+/** A search begins once the user pauses for this long, and not with each letter. */
 const PAUSE_MS = 150
 
 const NOTHING: WordSearch & { words: string } = { words: '', places: new Map(), state: 'done' }
@@ -41,7 +41,7 @@ export function useWordSearch(typed: string): WordSearch {
   return useMemo(() => (answer.words === words ? answer : narrow(answer, words)), [answer, words])
 }
 
-/** What is known to fit a longer word stays while that is searched for, so that the list does not jump. */
+/** While new words are searched for, earlier places that still fit stay, so that the list does not jump. */
 function narrow({ words: earlier, places }: typeof NOTHING, words: string): WordSearch {
   if (!words) return NOTHING
   const fits = ([, place]: [string, string]) => place.toLowerCase().includes(words.toLowerCase())

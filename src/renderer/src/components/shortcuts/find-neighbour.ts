@@ -3,11 +3,11 @@ import { latestFirst } from '../session-list/arrange-sessions.ts'
 
 type Place = Pick<Session, 'id' | 'updatedAt'> & { pinned?: boolean | undefined }
 
-/** By their last change, and round again at both ends. */
+/** The conversation next to the active one, by their last change. Behind the last comes the first again. */
 export function findNeighbour(sessions: Place[], activeId: string | null, step: 1 | -1): string | undefined {
   const order = latestFirst(sessions, ({ updatedAt }) => updatedAt)
   const index = order.findIndex(({ id }) => id === activeId)
-  // From none, upwards leads to the last.
+  // Without an active conversation, a step back leads to the last one.
   const next = index < 0 && step < 0 ? order.length - 1 : (index + step + order.length) % order.length
   return next === index ? undefined : order[next]?.id
 }

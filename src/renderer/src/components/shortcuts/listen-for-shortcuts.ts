@@ -10,7 +10,7 @@ import { matchesKeys } from './matches-keys.ts'
 const BROWSER_KEYS = [
   ...['Ctrl+T', 'Ctrl+Shift+T', 'Ctrl+J', 'Ctrl+O', 'Ctrl+Shift+O', 'Ctrl+U', 'Ctrl+S', 'F1'],
   ...['Ctrl+R', 'Ctrl+Shift+R', 'F5'],
-  // On a Mac it hides whatever program is in front.
+  // On a Mac this key hides the program in front.
   ...(isMac ? [] : ['Ctrl+H']),
 ]
 
@@ -20,17 +20,17 @@ const isTextField = (target: EventTarget | null) =>
     target.matches('textarea, input:not([type=checkbox], [type=radio], [type=range])'))
 
 /**
- * What the user has opened is answered first, and where a `<dialog>` covers the window, nothing in it could work. The
- * question for a call comes unasked, and lets them look elsewhere.
+ * Whether a dialog that the user has opened waits for an answer, or a `<dialog>` covers the window: shortcuts do nothing
+ * then. The question for an approval comes unasked, so they work beside it.
  */
 const isDialogInFront = () =>
   document.querySelector('[data-holds-keys][data-state=open], dialog[open]') !== null
 
-/** What stands in front of the window has handled its own keys by the time they arrive here. */
+/** Runs the shortcuts of the window. Keys that a menu or dialog in front has handled itself are left out. */
 export function listenForShortcuts(): () => void {
   const handle = (press: KeyboardEvent) => {
     if (press.defaultPrevented || press.isComposing) return
-    // The browser would take letters from the field that was written in last, wherever that is.
+    // Outside of a text field, the browser would undo typing in the field that was used last, wherever that is.
     if ((isUndoKey(press) || isRedoKey(press)) && !isTextField(press.target)) press.preventDefault()
     const shortcut = shortcuts.find((known) => matchesKeys(known.keys, press))
     if (!shortcut?.run || !(shortcut.isUseful?.() ?? true)) {

@@ -1,6 +1,6 @@
 import { isMac } from '../ui/command-key.ts'
 
-/** The names of keys that the dialog shortens. */
+/** The browser's names for keys that the list of shortcuts writes shorter. */
 const KEYS: Record<string, string> = {
   '↑': 'arrowup',
   '↓': 'arrowdown',
@@ -10,7 +10,8 @@ const KEYS: Record<string, string> = {
 
 /**
  * Whether a press is the one that a text such as "Ctrl+Shift+N" or "Ctrl+↑/↓" names. Control and the Command key count
- * alike, but on a Mac, where Control has other work. Only letters look at a Shift that is not named: on many keyboards "/" and the digits need it.
+ * alike, except on a Mac, where Control has other uses. A Shift that is not named matters only for letters: on many
+ * keyboards "/" and the digits need it.
  */
 export function matchesKeys(
   keys: string,

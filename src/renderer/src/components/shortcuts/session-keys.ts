@@ -21,7 +21,7 @@ export function startInNextMode(): void {
 
 export async function duplicateSession(): Promise<void> {
   const session = sessionOnScreen()
-  // Without its messages there is no copy, and the user has been told why.
+  // When the messages can't be loaded there is no copy, and the user has been told why.
   if (!session || !(await chat().duplicateSession(session.id))) return
   toast.success(texts.t('layout.sessionDuplicated', { ns: 'layout' }))
 }

@@ -32,7 +32,7 @@ export function cycleRightPanelTab(): void {
     toggleRightPanel()
     return
   }
-  // Each tab decides by itself whether it is offered.
+  // Only tabs that the panel shows now are reached: each tab decides by itself whether it is offered.
   const isOffered = ({ id }: PanelTab) => document.querySelector(`.workspace-panel [role=tab][id$="-${id}"]`)
   const last = panelTabs.findIndex(({ id }) => id === rightPanelTab)
   const next = [...panelTabs.slice(last + 1), ...panelTabs].find(isOffered)
@@ -56,7 +56,7 @@ export function toggleTheme(): void {
   )
 }
 
-/** In a text that is being written these keys lead to its own ends. */
+/** Whether the user is typing: keys such as Ctrl+Home then lead to the ends of the text, not to those of the page. */
 export function isWritingText(): boolean {
   const { activeElement } = document
   return activeElement instanceof HTMLInputElement || activeElement instanceof HTMLTextAreaElement

@@ -10,7 +10,7 @@ interface FileListProps {
   title: string
   count: string
   files: SkillFileEntry[]
-  /** Where the texts can be read beside the list. */
+  /** Only given where the files' texts can be read beside the list. */
   reading?: { shown: string; isText(name: string): boolean; show(name: string): void }
 }
 

@@ -24,7 +24,7 @@ export function InstalledTab({ search }: { search: string }) {
   )
 }
 
-/** Apart from the list, which is not drawn anew with each letter that is written here. */
+/** The skill that is open. A component of its own, so that typing in it does not redraw the list. */
 function Selected() {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const selected = useSkillsStore((state) => state.selected)
@@ -96,12 +96,15 @@ function InstalledList({ search }: { search: string }) {
   )
 }
 
-/** One that was just installed can be far below. */
+/** The row of a skill that was just installed can be far below. */
 const bringIntoSight = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'nearest' })
 
-/** Only of those that the application has put there: a skill that the user installed is theirs to see and to delete. */
+/** Hides only skills that the application has put there: one that the user installed is theirs to see and to delete. */
 const isHidden = ({ name, isBuiltIn }: SkillInfo) => isBuiltIn && HIDDEN_SKILLS.has(name)
 
-/** Nobody expects the skills of the application to be published. */
+/**
+ * How a skill differs from the shared one. Nobody expects the application's own skills to be published, so nothing is said
+ * of that.
+ */
 const stateOf = ({ isBuiltIn }: SkillInfo, state: SkillSyncStatus | undefined) =>
   isBuiltIn && state === 'unpublished' ? undefined : state

@@ -8,7 +8,7 @@ import { PasswordInput } from '../ui/PasswordInput.tsx'
 import { Popover } from '../ui/Popover.tsx'
 import { openMarketSite } from './market-site.ts'
 
-/** The key to the directory, where it is missed. */
+/** The key to the public directory, to be set right where it is missed. */
 export function MarketProviderConfig() {
   const { t } = useTranslation('settings', { keyPrefix: 'skillsmarket' })
   const key = useSettingsStore((state) => state.skillsMarketApiKey)

@@ -89,7 +89,7 @@ function Cards({ market, list }: { market: MarketName; list: MarketList }) {
     const title = t(query ? 'noResults' : market === 'shared' ? 'sharedEmpty' : 'noSkills')
     return <EmptyState icon={<WandSparkles aria-hidden />} title={title} />
   }
-  // Those that come with the application are in its own list. What others offer is none of them, though it has the name of one.
+  // The offline list holds the skills of the application itself. Online, one with the same name is another skill.
   const isInstalled = (skill: MarketSkill) =>
     installed.some(({ name, isBuiltIn }) => name === skill.name && (offline || !isBuiltIn))
   return (

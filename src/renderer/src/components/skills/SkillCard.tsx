@@ -10,7 +10,7 @@ import { useDescription } from './use-description.ts'
 interface SkillCardProps {
   skill: MarketSkill
   isInstalled: boolean
-  /** Of the installed one, in the shared space. */
+  /** How the installed skill differs from the shared one. */
   syncState?: SkillSyncStatus | undefined
   onInstall(): void
 }

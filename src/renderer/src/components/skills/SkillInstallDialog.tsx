@@ -28,7 +28,7 @@ import { SkillText } from './SkillText.tsx'
 import './skills.css'
 import { withNote, withValue } from '../../locales/combine.ts'
 
-/** What a skill would bring, before anything of it is where agents look. */
+/** Shows what a skill would bring, before any of it is where agents look for skills. */
 export function SkillInstallDialog() {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const pending = useInstallStore((state) => state.pending)
@@ -78,7 +78,7 @@ export function SkillInstallDialog() {
   )
 }
 
-/** Nothing is installed over another skill unasked. */
+/** Another skill with this name is installed, and is not replaced unasked. */
 const isTaken = ({ scan, replaces }: PendingInstall) => scan?.isInstalled === true && !replaces
 
 const ORDER: SkillRisk['severity'][] = ['danger', 'warning', 'safe']
@@ -97,7 +97,7 @@ function judge(pending: PendingInstall) {
   return { risks, dangers, warnings, isRefused, tone } as const
 }
 
-/** A stranger's skill may have thousands. */
+/** How many findings are shown at once: a stranger's skill may have thousands. */
 const SHOWN_AT_ONCE = 100
 
 function Findings({ pending }: { pending: PendingInstall }) {
@@ -224,7 +224,7 @@ function Finding({ risk: { severity, category, detail, file, line, more } }: { r
 }
 
 const SKILL_FILE = 'SKILL.md'
-/** Nobody reads more of a file beside it, and drawing it takes a while. */
+/** Longer files can't be opened here: nobody reads them beside a list, and drawing them takes a while. */
 const LONGEST_SHOWN = 200_000
 
 function Contents({ scan: { files, skillMdContent, texts } }: { scan: SkillScanResult }) {
@@ -287,7 +287,7 @@ function Buttons({ pending }: { pending: PendingInstall }) {
         }
         busy={isInstalling}
         disabled={!isReady}
-        // The second half of a double click would install what nobody has read.
+        // Ignores the second half of a double click, which would install what nobody has read.
         onClick={(event) => event.detail < 2 && void install()}
       >
         {t(words)}
@@ -296,5 +296,5 @@ function Buttons({ pending }: { pending: PendingInstall }) {
   )
 }
 
-/** The market, from which the dialog was opened, has made room for the list in which it stands now. */
+/** Puts the focus on the new skill, since an install leads from the market to the list of installed skills. */
 const focusInstalled = () => document.querySelector<HTMLElement>('.skill-row[aria-current]')?.focus()

@@ -2,7 +2,7 @@ import { Fragment } from 'react'
 import { useTranslation } from 'react-i18next'
 import { INVISIBLE_CHARACTERS } from '#shared/invisible-characters.ts'
 
-/** Characters that steer a terminal cannot be seen either. */
+/** Characters that nobody sees, among them those that steer a terminal. */
 const UNSEEN = new RegExp(
   String.raw`([\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f-\u009f]|${INVISIBLE_CHARACTERS})`,
   'u',
@@ -27,7 +27,7 @@ export function SkillText({ children }: { children: string }) {
 const HEAD = /^(---[^\S\n]*\n[\s\S]*?\n---[^\n]*)/
 const HEADING = /^(#{1,6} .*)$/m
 
-/** The same for longer reading: its head steps back, its headings stand out. */
+/** A skill's text for longer reading, with a quiet head and headings that stand out. */
 export function SkillSource({ children: text }: { children: string }) {
   const [head = ''] = text.match(HEAD) ?? []
   const parts = text.slice(head.length).split(HEADING)

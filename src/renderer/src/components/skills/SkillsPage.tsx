@@ -21,7 +21,7 @@ const TABS: SkillsTab[] = ['shared', 'installed', 'market']
 export function SkillsPage() {
   const { t } = useTranslation(['layout', 'common'])
   const tab = useSkillsStore((state) => state.activeTab)
-  /** Of the installed ones. It goes with the page. */
+  /** The words that filter the installed skills. They are forgotten when the page closes. */
   const [search, setSearch] = useState('')
   useEffect(() => void open(), [])
   return (
@@ -61,7 +61,7 @@ export function SkillsPage() {
   )
 }
 
-/** Each list shows as soon as it is there; none waits for a server that another one needs. */
+/** Loads all lists of skills. Each shows as soon as it is there, without waiting for another one's server. */
 async function open(): Promise<void> {
   const { loadSkills, loadMarket, checkAllSyncStatus, setActiveTab } = useSkillsStore.getState()
   const isListed = loadMarket('shared', { query: '' })
@@ -69,8 +69,8 @@ async function open(): Promise<void> {
   void checkAllSyncStatus()
   void loadMarket('market', { query: '' })
   if (useSkillsStore.getState().activeTab) return
-  // That there is no server is known before the user's own skills are listed, however slow the machine is; that one is
-  // silent is not worth waiting for.
+  // The first tab depends on whether there is a server for shared skills. If there is none, that is known at once, so the
+  // page waits only briefly for a server that is silent.
   const pause = areOwnListed.then(() => sleep(300))
   await Promise.race([isListed, pause])
   const { activeTab, lists } = useSkillsStore.getState()
@@ -79,13 +79,13 @@ async function open(): Promise<void> {
 
 const PAUSE_MS = 300
 
-/** Asks once the user pauses, and never for the half of a word that is still being composed. */
+/** The search field of a market. It asks once the user pauses, and never for half a word that is still being composed. */
 function MarketSearch({ market }: { market: MarketName }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const asked = useSkillsStore(({ lists }) => lists[market].query)
   const [query, setQuery] = useState(asked)
   const [lastAsked, setLastAsked] = useState(asked)
-  // The list was loaded anew, for other words than those that stand here.
+  // The list was loaded with other words than those in the field, so the field takes them over.
   if (asked !== lastAsked) {
     setLastAsked(asked)
     setQuery(asked)

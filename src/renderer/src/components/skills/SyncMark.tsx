@@ -7,7 +7,7 @@ const STATES = {
   remote_updated: { text: 'remoteUpdated', tone: 'warning' },
 } as const
 
-/** How an installed skill stands to the shared one of its name: a dot, with words where there is room for them. */
+/** Whether an installed skill differs from the shared one of its name: a dot, with words where there is room for them. */
 export function SyncMark({ state, inWords }: { state: SkillSyncStatus | undefined; inWords?: boolean }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   if (!state || state === 'synced') return null

@@ -20,7 +20,7 @@ interface VersionsDialogProps extends Pick<VersionsProps, 'name' | 'onRestore'> 
   onClose(): void
 }
 
-/** What was published of a skill, newest first. Taking one goes by the same review as an install. */
+/** The published versions of a skill, newest first. Taking one is reviewed like an install. */
 export function VersionsDialog({ name, onRestore, onClose }: VersionsDialogProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const [viewed, setViewed] = useState<{ version: number; text: string }>()
@@ -68,7 +68,7 @@ export function VersionsDialog({ name, onRestore, onClose }: VersionsDialogProps
 interface VersionsProps {
   name: string
   onView(version: number): Promise<void>
-  /** Without a number, the newest. */
+  /** Restores a version; without a number, the newest. */
   onRestore(version?: number): void
 }
 

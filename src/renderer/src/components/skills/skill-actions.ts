@@ -17,14 +17,14 @@ import { sizeOfAll } from './format.ts'
 const t = texts.getFixedT(null, 'layout', 'skillsPage')
 const store = useSkillsStore.getState
 
-/** Whether what the user has written may go, which it then does. */
+/** Asks whether the user's unsaved text may be dropped, and drops it then. */
 async function mayLeave(): Promise<boolean> {
   const isAgreed = await mayReplace()
   if (isAgreed && hasEdits(store().selected)) store().dropEdits()
   return isAgreed
 }
 
-/** The same for what takes its place only later, and perhaps never: until then it stays. */
+/** Asks whether unsaved text may be replaced, but keeps it for now: the new text comes later, and perhaps never. */
 async function mayReplace(): Promise<boolean> {
   const { selected } = store()
   if (!selected || !hasEdits(selected)) return true
@@ -44,7 +44,7 @@ export async function chooseTab(tab: SkillsTab): Promise<void> {
   if (store().activeTab === tab || !(await mayLeave())) return
   void store().selectSkill(null)
   store().setActiveTab(tab)
-  // What was published meanwhile is in it, too.
+  // The market is loaded anew, since skills may have been published in the meantime.
   if (tab !== 'installed') void store().loadMarket(tab, { query: '' })
 }
 
@@ -62,7 +62,7 @@ export async function saveSkill(): Promise<boolean> {
   return error === undefined
 }
 
-/** An agent or an editor may have written the same text since the user began. */
+/** Asks before a text is overwritten that an agent or an editor has changed since the user began. */
 async function mayOverwrite(): Promise<boolean> {
   const { selected } = store()
   if (!selected) return false
@@ -96,7 +96,10 @@ export async function openFolder(name: string): Promise<void> {
   if (answer.error !== undefined) toast.error(t('notOpened'), { description: explainSkillFailure(answer) })
 }
 
-/** Tells the user so when there is no place to share skills; the settings may name one since the list was asked for. */
+/**
+ * Whether there is a server to share skills on; if not, the user is told. The settings may name one since the list was asked
+ * for.
+ */
 async function hasServer(): Promise<boolean> {
   if (store().lists.shared.isUnset) await store().loadMarket('shared')
   const { isUnset } = store().lists.shared
@@ -104,9 +107,9 @@ async function hasServer(): Promise<boolean> {
   return !isUnset
 }
 
-/** With the newest shared text, or an earlier one. The dialog of the install says what is lost. */
+/** Replaces a skill by its newest shared version, or by an earlier one. The install dialog says what is lost. */
 export async function syncSkill(name: string, version?: number): Promise<void> {
-  // A notice that offers it may outlive the page on which its dialog stands.
+  // The skills page holds the install dialog, and may have been closed while the notice with this offer was still there.
   useUIStore.getState().openSkillsPage()
   const shown = store().selected?.name
   if (!(await hasServer())) return
@@ -115,7 +118,7 @@ export async function syncSkill(name: string, version?: number): Promise<void> {
     toast.info(t('notShared'), { description: t('notSharedDesc') })
     return
   }
-  // A slow server fetches nobody back who has turned to something else meanwhile.
+  // Nothing opens if the user has turned to something else while a slow server was answering.
   const isAwaited = useUIStore.getState().skillsPageOpen && store().selected?.name === shown
   if (isAwaited && (await mayReplace())) await replaceSkill(name, version)
 }
@@ -129,7 +132,7 @@ export async function publishSkill(name: string): Promise<void> {
     else toast.info(texts.t('account.noService', { ns: 'layout' }))
     return
   }
-  // Only what was changed: the file may have been written elsewhere since it was read.
+  // Saves only when there are edits, since the file may have been written elsewhere since it was read.
   if (hasEdits(store().selected) && !(await saveSkill())) return
   if (!(await agreesToPublish(name))) return
   const userId = useAuthStore.getState().user?.id

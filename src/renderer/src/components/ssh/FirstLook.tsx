@@ -12,7 +12,7 @@ import { EmptyState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { ConnectionForm } from './connections/ConnectionForm.tsx'
 
-/** To try these again changes nothing. */
+/** Failures that only a change of the connection can mend. */
 const NEED_EDITING = new Set<string | undefined>([
   'SIGN_IN_MISSING',
   'SIGN_IN_REFUSED',
@@ -21,7 +21,7 @@ const NEED_EDITING = new Set<string | undefined>([
   'KEY_LOCKED',
 ] satisfies SshFailureCode[])
 
-/** Until there is a first list: what is being done, or why there is none. */
+/** Stands in the place of the files until they are listed: says what is being done, or why there is no list. */
 export function FirstLook({
   connectionId,
   failed,
@@ -52,7 +52,7 @@ export function FirstLook({
         title={t(isUnconnected ? 'connectionFailed' : 'fileExplorer.error')}
         description={<span className="wrap-anywhere">{folderFailure(failed)}</span>}
         action={
-          // One that has been deleted cannot come back.
+          // A connection that has been deleted cannot come back.
           failed.code !== 'NO_CONNECTION' &&
           (connection && NEED_EDITING.has(failed.code) ? (
             <Button icon={<Pencil aria-hidden />} onClick={() => setEditing({ item: connection })}>

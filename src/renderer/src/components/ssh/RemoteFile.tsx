@@ -8,7 +8,7 @@ import type { FileHeaderProps } from '../preview/PreviewHeader.tsx'
 import { useSaveFile } from '../preview/use-save-file.ts'
 import { Button } from '../ui/Button.tsx'
 
-/** A file of a server in a tab of its own, where it is there to be edited. */
+/** Shows a file of a server in a tab of its own. Where a file has several views, this is the one for editing. */
 export function RemoteFile({ connectionId, filePath }: { connectionId: string; filePath: string }) {
   const state = useMemo(() => previewFile(filePath, 'code', connectionId), [filePath, connectionId])
   return <FilePreview {...state} header={Header} />

@@ -24,7 +24,7 @@ interface RemoteFilesProps {
   onOpenFile?: (entry: DirEntry) => void
 }
 
-/** The files of a server, with a line above them that says where one is. */
+/** The files of a server, below a line with the path of the current folder. */
 export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFilesProps) {
   const { t } = useTranslation('ssh')
   const files = useFileTree(root, connectionId)
@@ -40,7 +40,8 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
   const isListed = tree.has(root)
   const loadAgain = async () => {
     forgetRefusedKeys()
-    // The host keeps to a refusal for a while. Whoever asks for it may have mended the server meanwhile.
+    // After a refused sign-in the host makes no further attempt for a while, unless a test succeeds. The user may have
+    // corrected the server since, so the connection is tested first.
     if (failed?.code === 'SIGN_IN_REFUSED') await useSshStore.getState().testConnection(connectionId)
     await loadRoot()
   }
@@ -109,7 +110,7 @@ function useStart(
       const way: string[] = []
       for (let path: string | undefined = answer.path; path && path !== root; path = parentOf(path))
         way.unshift(path)
-      // A folder that cannot be looked into ends it.
+      // Opens the folders on the way, up to the first that cannot be read.
       for (const path of way) if (await latest.current.expand(path)) return
       latest.current.choose(answer.path)
     }
@@ -145,7 +146,9 @@ function useTrustedKey({ failed, loadRoot }: Files, connectionId: string): void 
   }, [failed, loadRoot, connectionId])
 }
 
-/** It may lead elsewhere from now on, or have the password that was missing. */
+/**
+ * Loads the files again when the connection was edited: it may lead elsewhere now, or have the password that was missing.
+ */
 function useChangedConnection({ loadRoot }: Files, connectionId: string): void {
   const state = useSshStore(({ connections }) => {
     const connection = connections.find(({ id }) => id === connectionId)

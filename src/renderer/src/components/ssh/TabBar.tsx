@@ -83,7 +83,7 @@ export function TabBar({ terminal }: { terminal: RefObject<TerminalHandle | null
   )
 }
 
-/** `onEnter`: it shows already, and the user means what is in it. */
+/** `onEnter` is called for a click on the tab that is already shown: it moves the focus into the tab's terminal. */
 function Tab({ tab, isActive, onEnter }: { tab: SshTab; isActive: boolean; onEnter(): void }) {
   const { t } = useTranslation('ssh')
   const element = useRef<HTMLDivElement>(null)

@@ -9,7 +9,7 @@ import { RemoteFiles } from './RemoteFiles.tsx'
 import { TabBar } from './TabBar.tsx'
 import { SshTerminal, type TerminalHandle } from './terminal/SshTerminal.tsx'
 
-/** Terminals and files in tabs, and beside them the files of the machine that one is on. */
+/** Terminals and files in tabs, and beside them the files of the machine to which the open tab belongs. */
 export function Workspace() {
   const openTabs = useSshStore((state) => state.openTabs)
   const activeTabId = useSshStore((state) => state.activeTabId)
@@ -20,7 +20,7 @@ export function Workspace() {
       <FileColumns />
       <section className="machines-main">
         <TabBar terminal={terminal} />
-        {/* All of them live on behind the one that shows: terminals go on printing, and files keep what was typed. */}
+        {/* All tabs live on behind the one that shows: terminals go on printing, and files keep what was typed. */}
         {openTabs.map((tab) => {
           const isShown = tab.id === activeTabId
           return (
@@ -48,13 +48,13 @@ export function Workspace() {
   )
 }
 
-/** One for each machine, so that its tree is as it was when one comes back to it. */
+/** Each machine has a column of its own, so that its tree is as it was when the user comes back to it. */
 function FileColumns() {
   const openTabs = useSshStore((state) => state.openTabs)
   const activeTabId = useSshStore((state) => state.activeTabId)
   const active = openTabs.find(({ id }) => id === activeTabId)?.connectionId
   const isOpen = useSshStore((state) => state.fileExplorerOpen)
-  // Two sign-ins at once would fail twice, and ask for the same things.
+  // The files wait for a terminal: two sign-ins at once would fail twice, and ask for the same things.
   const online = useSshStore(({ connections, sessions }) => {
     const connection = connections.find(({ id }) => id === active)
     return connection && stateOf(connection, Object.values(sessions), undefined) === 'online' && active
@@ -64,7 +64,7 @@ function FileColumns() {
   const shown = begun.filter((id) => openTabs.some(({ connectionId }) => connectionId === id))
   return (
     <>
-      {/* Its place, until the machine has answered: coming later, it would push the terminal aside. */}
+      {/* Keeps the place of the files until the machine has answered: coming later, they would push the terminal aside. */}
       {isOpen && active && !shown.includes(active) && <div className="machines-side" />}
       {shown.map((id) => (
         <aside key={id} hidden={!isOpen || id !== active} className="machines-side">
@@ -75,7 +75,7 @@ function FileColumns() {
   )
 }
 
-/** All that is there, begun where its terminals begin. */
+/** All files of the server, opened first at the folder where its terminals begin. */
 function ServerFiles({ connectionId }: { connectionId: string }) {
   const connection = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId))
   const openFile = ({ path }: DirEntry) => useSshStore.getState().openTab(fileTab(connectionId, path))

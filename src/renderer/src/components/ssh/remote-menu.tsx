@@ -56,7 +56,7 @@ export function remoteMenu(
     if (await zipFolder(connectionId, path)) await files.refreshDir(parent)
   }
   return [
-    // The root is open, and what stands beside it is not shown.
+    // The root is open already, and an archive beside it would not be shown.
     depth >= 0 && command(t('open'), FolderOpen, open),
     depth >= 0 && command(t('zipDir'), FolderArchive, zip),
     command(t('uploadFile'), Upload, () => uploadFile(connectionId, path)),

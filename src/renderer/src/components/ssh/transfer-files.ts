@@ -1,4 +1,4 @@
-/** What takes a while and has no list of its own: a notice stays as long as it goes on. */
+/** Downloads and archives take a while and have no list of their own: a notice stays as long as they go on. */
 import { toast } from 'sonner'
 import type { Failed } from '#shared/answers.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'

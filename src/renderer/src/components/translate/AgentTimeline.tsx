@@ -26,7 +26,7 @@ export function AgentTimeline() {
       <div ref={box} className="translate-rounds">
         {rounds.map(({ calls }, index) => {
           const isCurrent = isTranslating && index === rounds.length - 1
-          // In the last one the agent only says that it is done.
+          // The last round is left out: it has no tool calls, and the agent only says that it is done.
           if (!calls.length && !isCurrent) return null
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: a round is known by its number

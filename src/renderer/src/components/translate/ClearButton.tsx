@@ -15,7 +15,7 @@ export function ClearButton() {
 }
 
 function clearAll(): void {
-  // Its next piece would bring the text back.
+  // A running translation is stopped, or its next piece would bring the text back.
   stopTranslation()
   replaceTexts(NO_TEXTS, 'textCleared')
 }

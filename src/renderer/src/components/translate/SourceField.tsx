@@ -6,7 +6,7 @@ import { useTranslateStore } from '../../stores/translate-store.ts'
 import { isComposing } from '../ui/typing-keys.ts'
 import { mayRead } from './may-read.ts'
 
-/** What is to be translated, typed or out of a document. */
+/** The text to be translated, typed or taken from a document. */
 export function SourceField() {
   const { t } = useTranslation('layout', { keyPrefix: 'translatePage' })
   const text = useTranslateStore((state) => state.sourceText)

@@ -21,7 +21,7 @@ const LOOKS: Record<TranslationOutcome['how'], { icon: LucideIcon; tone?: Tone }
   failed: { icon: CircleAlert, tone: 'danger' },
 }
 
-/** Whether the text above is whole, also for who comes back later. */
+/** Says whether the text above is whole, also to a user who comes back later. */
 export function StateLine() {
   const { t } = useTranslation('layout', { keyPrefix: 'translatePage' })
   const isTranslating = useTranslateStore((state) => state.isTranslating)
@@ -47,7 +47,7 @@ export function StateLine() {
   )
 }
 
-/** A translation goes on, or waits for something. */
+/** Shows that a translation goes on, or what it waits for. */
 export function UnderWay() {
   const { t } = useTranslation('layout', { keyPrefix: 'translatePage' })
   const isAgent = useTranslateStore((state) => state.agentMode)

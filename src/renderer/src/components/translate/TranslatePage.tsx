@@ -13,7 +13,7 @@ import { ModelPicker } from './ModelPicker.tsx'
 import { SimpleMode } from './SimpleMode.tsx'
 import './translate.css'
 
-/** Texts and documents in another language. What stands here outlives the page, a translation under way too. */
+/** Translates texts and documents. The texts outlive the page, and so does a translation under way. */
 export function TranslatePage() {
   const { t } = useTranslation('layout', { keyPrefix: 'translatePage' })
   const isAgent = useTranslateStore((state) => state.agentMode)
@@ -82,7 +82,7 @@ function useDocumentDrop() {
     'data-over': (isOver && !isTranslating) || undefined,
     onDragOver(event: DragEvent) {
       if (!holdsFiles(event)) return
-      // Without this the browser would not hand the files over.
+      // `preventDefault` allows the drop: without it the browser would not hand the files over.
       event.preventDefault()
       if (isTranslating) event.dataTransfer.dropEffect = 'none'
       setOver(true)

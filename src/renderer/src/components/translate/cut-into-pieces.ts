@@ -1,7 +1,10 @@
-/** A browser sets a text anew as a whole when a letter is added, which takes long in one of fifty pages. */
+/**
+ * The length of the pieces in which a long text is shown. A browser lays a whole text out anew when a letter is added, which
+ * takes long with fifty pages.
+ */
 const PIECE_LENGTH = 2000
 
-/** Each ends with a line, and none but the last changes while the text grows. */
+/** Each piece ends with a line, and none but the last changes while the text grows. */
 export function cutIntoPieces(text: string): string[] {
   const pieces: string[] = []
   let start = 0
@@ -14,7 +17,7 @@ export function cutIntoPieces(text: string): string[] {
   return [...pieces, text.slice(start)]
 }
 
-/** Of a line that is not empty: an empty one at the end of a piece would not be seen. */
+/** Finds the next line that is not empty: an empty one at the end of a piece would not be seen. */
 function findLineStart(text: string, from: number): number {
   for (let end = text.indexOf('\n', from); end >= 0; end = text.indexOf('\n', end + 1)) {
     const next = text[end + 1]

@@ -39,15 +39,15 @@ const LONGEST_TEXT = 1_000_000
 
 let latest = 0
 
-/** Answers whether its text is there now. */
+/** Gives whether the document's text is on the page now. */
 async function loadDocument(path: string): Promise<boolean> {
   const request = ++latest
   const name = path.split(/[\\/]/).at(-1) ?? path
-  // A large Word file takes a few seconds.
+  // Reading a large Word file takes a few seconds.
   const answer = await tellWhileWorking(say('reading', { name }), () =>
     orFailed(() => ipcClient.invoke('FsService.readDocument', { path, as: 'markdown' })),
   )
-  // Another one was chosen since.
+  // The user has chosen another document while this one was being read.
   if (request !== latest) return false
 
   const fail = (description: string) => {
@@ -56,9 +56,9 @@ async function loadDocument(path: string): Promise<boolean> {
   }
   if (answer.error !== undefined)
     return fail(answer.code === 'NOT_TEXT' ? say('notText') : fileFailure(answer))
-  // As the field gives them back.
+  // The text gets the line ends that the text field uses.
   const content = answer.content.replace(/\r\n?/g, '\n')
-  // Such as one of scanned pages.
+  // A document of scanned pages has no text.
   if (!content.trim()) return fail(say('noText'))
   if (content.length > LONGEST_TEXT) {
     const [count, most] = [content.length, LONGEST_TEXT].map(formatNumber)

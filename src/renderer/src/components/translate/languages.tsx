@@ -1,4 +1,4 @@
-/** Between which languages is translated; a change made during a translation holds for the next one. */
+/** The choice of the two languages. A change during a translation holds for the next one. */
 import { ArrowLeftRight } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { LANGUAGES } from '../../stores/translate/languages.ts'

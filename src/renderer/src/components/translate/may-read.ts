@@ -1,7 +1,7 @@
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
 
-/** Asks wherever the user is by now. */
+/** Asks the user whether the translating agent may read a file. The question shows on whichever page is open. */
 export const mayRead = (path: string): Promise<boolean> =>
   confirm({
     title: texts.t('translatePage.mayRead', { ns: 'layout' }),

@@ -31,7 +31,7 @@ export function Button({
     if (busy) event.preventDefault()
     else onClick?.(event)
   }
-  // One press is one click, however long it lasts: a button that removes its row hands the focus to the next row's.
+  // A held Enter is one click: a button that removes its row hands the focus to the next row's, which would be pressed too.
   const keyDown = (event: KeyboardEvent<HTMLButtonElement>) => {
     if (event.repeat && event.key === 'Enter') event.preventDefault()
     onKeyDown?.(event)

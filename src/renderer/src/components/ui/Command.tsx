@@ -12,7 +12,7 @@ export interface CommandListProps {
   emptyText: string
   /** The value of the item that is marked at first, if not the first one. */
   defaultValue?: string
-  /** The children follow `onSearch`: where they are too many, or groups are to be ordered too. */
+  /** The caller filters the children by `onSearch`: where they are too many, or groups are to be ordered too. */
   searchesItself?: boolean
   onSearch?(search: string): void
   children: ReactNode
@@ -27,7 +27,7 @@ export function CommandList({
   children,
 }: CommandListProps) {
   const items = useRef<HTMLDivElement>(null)
-  // The library marks the item at first without scrolling to it.
+  // Scrolls to the item that is marked at first, which the library does not do.
   useEffect(() => {
     const frame = requestAnimationFrame(() =>
       items.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' }),
@@ -37,14 +37,14 @@ export function CommandList({
   useEffect(() => followMark(items.current), [])
   const search = (typed: string) => {
     onSearch?.(typed)
-    // The first match, which Enter would choose. The library scrolls to the item that was marked before.
+    // Shows the first match, which Enter would choose. The library scrolls to the item that was marked before.
     requestAnimationFrame(() => items.current?.scrollTo(0, 0))
   }
   return (
     <Primitive
       label={label}
       loop
-      // They would take keys of the window, such as Ctrl+K.
+      // The library's Vim keys would take keys of the window, such as Ctrl+K.
       vimBindings={false}
       defaultValue={defaultValue}
       filter={rateMatch}
@@ -87,7 +87,10 @@ function followMark(items: HTMLElement | null): (() => void) | undefined {
   return () => observer.disconnect()
 }
 
-/** Above 0 when it fits. An id must not be found by the letters in it. */
+/**
+ * How well an item fits the search; 0 if it does not. With `keywords`, `value` does not count: nobody should find an id by
+ * the letters in it.
+ */
 export function rateMatch(value: string, search: string, keywords?: string[]): number {
   return defaultFilter(keywords?.length ? keywords.join(' ') : value, search)
 }
@@ -100,11 +103,11 @@ export function CommandGroup({ heading, children }: { heading: ReactNode; childr
   )
 }
 
-/** Parts what stands above the others from them, until something is searched. */
+/** A line between groups, which is hidden during a search. */
 export const CommandRule = () => <Primitive.Separator className="ui-option-rule" />
 
 export interface CommandItemProps extends Omit<ComponentProps<typeof Primitive.Item>, 'value'> {
-  /** Tells it from the others. The search looks in `keywords`, and only without them in this. */
+  /** Identifies the item. The search looks in `keywords`, and in this only without them. */
   value: string
   icon?: ReactNode
   description?: ReactNode

@@ -3,7 +3,7 @@ import { CommandList, type CommandListProps } from './Command.tsx'
 import { useDialogLayer } from './use-dialog-layer.ts'
 
 export interface CommandDialogProps extends CommandListProps {
-  /** Read out when it opens, and not shown. */
+  /** Read out when the dialog opens, and not shown. */
   title?: string
   description?: string
   open: boolean

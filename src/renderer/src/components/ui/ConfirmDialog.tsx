@@ -11,11 +11,11 @@ interface ConfirmDialogProps {
   onAnswer(agreed: boolean): void
 }
 
-/** Questions are asked with `confirm`. */
+/** Shows the questions that are asked with `confirm`. */
 export function ConfirmDialog({ question, onAnswer }: ConfirmDialogProps) {
   const { t } = useTranslation('common')
   const layer = useDialogLayer(question !== undefined)
-  // While the dialog fades out it goes on showing what it asked.
+  // While the dialog fades out, it still shows its question.
   const [shown, setShown] = useState(question)
   if (question && question !== shown) setShown(question)
 

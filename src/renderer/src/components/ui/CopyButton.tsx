@@ -4,11 +4,11 @@ import { Button, IconButton } from './Button.tsx'
 import { useCopyText } from './use-copy-text.ts'
 
 export interface CopyButtonProps {
-  /** A function where writing it takes time. */
+  /** A function where making the text takes time. */
   text: string | (() => string)
   /** Where a row of small buttons has no room for words. */
   iconOnly?: boolean
-  /** When it copies something that "Copy" does not tell. */
+  /** For something that "Copy" alone does not name. */
   label?: string
   disabled?: boolean
 }

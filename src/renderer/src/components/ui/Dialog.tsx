@@ -20,12 +20,12 @@ export interface DialogProps {
   /** The buttons at the lower right, the one that agrees last. */
   footer?: ReactNode
   /**
-   * Makes the dialog a form: Enter in a field and the button of type "submit" both end here. Once: who clicks twice, or
-   * again while the promise that it answers is not settled, wants no second one of what is being made.
+   * Makes the dialog a form: Enter in a field and the button of type "submit" both end here. Further clicks are ignored
+   * until the promise that it answers is settled, so that nothing is made twice.
    */
   onSubmit?(): unknown
   size?: 'sm' | 'md' | 'lg' | 'xl'
-  /** For the area between title and buttons. */
+  /** Classes for the area between title and buttons. */
   className?: string
 }
 
@@ -50,11 +50,11 @@ export function Dialog({
     event.preventDefault()
     // A dialog opened from within another form must not submit that one too.
     event.stopPropagation()
-    // It goes on being drawn for the moment in which it fades out.
+    // The dialog is still drawn for the moment in which it fades out.
     if (isSubmitting.current || !open) return
     const form = event.currentTarget
     const work = flushSync(() => onSubmit?.())
-    // A field that stands against it is where the user goes on.
+    // If a field was refused, it gets the focus, so that the user can correct it.
     form.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
     isSubmitting.current = true
     try {
@@ -98,7 +98,7 @@ export function Dialog({
               <div className={classNames('ui-dialog-body', className)}>{children}</div>
               {footer && <div className="ui-dialog-footer">{footer}</div>}
             </Frame>
-            {/* Last, so that the focus starts in the dialog's first field. */}
+            {/* The close button comes last, so that the focus starts in the dialog's first field. */}
             <Primitive.Close asChild>
               <IconButton
                 label={t('action.close')}
@@ -115,9 +115,9 @@ export function Dialog({
 }
 
 /**
- * Where the dialog says, since what takes the focus by itself loses it to a dialog that is open below. Without anything
- * to fill in or press, the focus would go to "Close" and show its name first of all, and the arrow keys would scroll
- * nothing.
+ * Focuses the element with `data-takes-focus`, since `autoFocus` loses the focus to a dialog that is open below. Where there
+ * is nothing to fill in or press, the text gets it: otherwise "Close" would have it and show its name first of all, and the
+ * arrow keys would scroll nothing.
  */
 function focusDialogToRead(event: Event) {
   const dialog = event.currentTarget

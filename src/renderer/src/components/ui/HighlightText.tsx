@@ -1,7 +1,7 @@
 /** Marks every place where the pattern stands in the text, letter for letter but for capitals. */
 export function HighlightText({ text, pattern }: { text: string; pattern: string }) {
   if (!pattern) return text
-  // By hand: the user's browser may be older than `RegExp.escape`, which came with Chromium 136.
+  // Escaped by hand: the user's browser may be older than `RegExp.escape`, which came with Chromium 136.
   const literal = pattern.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
   const pieces = text.split(new RegExp(`(${literal})`, 'gi'))
   return pieces.map((piece, index) =>

@@ -11,14 +11,17 @@ interface Selected {
   focus: Place
 }
 
-/** `letters` before it, where it lies within the element. */
+/** Within the element, `letters` counts the letters before the place. */
 interface Place {
   node: Node
   offset: number
   letters?: number
 }
 
-/** To ask for it makes the browser lay out the page, so that is done when it changes and not when a text does. */
+/**
+ * Whether anything is selected. Asking the browser makes it lay out the page, so it is asked when the selection changes, and
+ * not with every change of a text.
+ */
 let isSelected: boolean | undefined
 
 function watchSelection() {
@@ -29,7 +32,7 @@ function watchSelection() {
 }
 
 /**
- * Keeps what the user has selected in a text that grows or is about to be coloured. The text is written anew for it, and the
+ * Keeps what the user has selected in a text that grows or is about to be coloured. Both write the text anew, and the
  * browser takes that for another one.
  */
 export class KeptSelection extends Component<KeptSelectionProps> {

@@ -10,7 +10,7 @@ interface MenuProps {
   /** Dropdown: the button that opens it. Context menu: the area that it belongs to. */
   children: ReactNode
   onOpenChange?(open: boolean): void
-  /** When the menu is gone and gives the focus back, unless this prevents it. */
+  /** Called when the menu is gone. The focus then goes back, unless the event's default is prevented. */
   onCloseAutoFocus?(event: Event): void
 }
 

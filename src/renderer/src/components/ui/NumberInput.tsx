@@ -8,7 +8,10 @@ type NumberInputProps = Omit<ComponentProps<'input'>, 'value' | 'type' | 'min' |
     max?: number
     /** Below 1 the number may have a fraction. */
     step?: number
-    /** For a form that waits until all is right: what does not fit stays as it was typed, and is told in place of a value. */
+    /**
+     * For a form that waits until all is right. A number that does not fit then stays as it was typed, and does not become
+     * the value.
+     */
     onWrong?(isWrong: boolean): void
   } & (
     | { isOptional: true; value: number | undefined; onValueChange(value: number | undefined): void }
@@ -16,8 +19,8 @@ type NumberInputProps = Omit<ComponentProps<'input'>, 'value' | 'type' | 'min' |
   )
 
 /**
- * Half a number is one too: what is typed counts once the field is left, or with Enter. What is none leaves the value as
- * it was, and what is too small or too large comes as near as it may.
+ * A typed number counts once the field is left, or with Enter, since half a number is one too. What is no number leaves the
+ * value as it was, and what is too small or too large becomes the nearest number that is allowed.
  */
 export function NumberInput({
   value,
@@ -46,7 +49,8 @@ export function NumberInput({
     if (number !== value) (onValueChange as (value: number | undefined) => void)(number)
   }
 
-  // A key can close the page around the field, which is then never left. What was wrong in it is gone with it.
+  // Takes the typed number when the field disappears: a key can close the page around it, and `onBlur` is not called then.
+  // An error in the field no longer matters.
   const leave = () => {
     take()
     onWrong?.(false)
@@ -65,7 +69,7 @@ export function NumberInput({
       value={text ?? value ?? ''}
       onChange={({ target }) => setText(target.value)}
       onBlur={take}
-      // Whoever scrolls the page with the pointer here would count the number up or down.
+      // The wheel would change the number when the user only means to scroll the page.
       onWheel={({ currentTarget }) => currentTarget.blur()}
       onKeyDown={({ key }) => key === 'Enter' && take()}
     />

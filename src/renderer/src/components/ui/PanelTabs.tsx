@@ -33,7 +33,7 @@ export function PanelTabs<Value extends string>({
   )
 }
 
-/** With fewer words as soon as all of them have no room. */
+/** Hides the words of all but the chosen tab as soon as there is no room for all of them. */
 function keepFitting(list: HTMLElement | null) {
   if (!list) return
   const fit = () => {
@@ -42,7 +42,7 @@ function keepFitting(list: HTMLElement | null) {
   }
   const sizes = new ResizeObserver(fit)
   sizes.observe(list)
-  // A tab comes, goes, is chosen or has another count.
+  // Called when a tab comes, goes, is chosen or has another count.
   const changes = new MutationObserver(fit)
   const attributeFilter = ['data-state']
   changes.observe(list, { childList: true, subtree: true, characterData: true, attributeFilter })
@@ -56,7 +56,7 @@ export interface PanelTabProps {
   value: string
   label: string
   icon: ReactNode
-  /** In a round beside the label, until the tab is chosen. */
+  /** Shown in a circle beside the label, until the tab is chosen. */
   count?: number
 }
 

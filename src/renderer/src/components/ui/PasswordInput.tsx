@@ -5,7 +5,7 @@ import { IconButton } from './Button.tsx'
 import { classNames } from './class-names.ts'
 import type { InputProps } from './Input.tsx'
 
-/** For passwords and keys. The browser is not to offer to keep them. */
+/** For passwords and keys, which the browser should not offer to save. */
 export function PasswordInput({ className, ...rest }: InputProps) {
   const { t } = useTranslation('controls')
   const [isShown, setShown] = useState(false)

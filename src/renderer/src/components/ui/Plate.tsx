@@ -55,7 +55,7 @@ export function Plate({
 export interface TerminalPlateProps {
   /** The whole command: it wraps and scrolls, and is never cut. */
   command: string
-  /** What stands at its right: a word for the place, badges, counts, a button that copies. */
+  /** Stands at the right of the command: a word for the place, badges, counts, a button that copies. */
   facts?: ReactNode
   /** Buttons and the field for input. */
   footer?: ReactNode

@@ -13,7 +13,7 @@ export interface PopoverProps {
   onOpenChange?(open: boolean): void
   /** A popover that opens under the pointer takes no focus: prevent the event's default. */
   onOpenAutoFocus?(event: Event): void
-  /** One that has taken no focus need not close when it moves elsewhere: prevent the event's default. */
+  /** A popover that has taken no focus need not close when the focus moves elsewhere: prevent the event's default. */
   onFocusOutside?(event: Event): void
   /** To give the focus to something else than the trigger: prevent the event's default. */
   onCloseAutoFocus?(event: Event): void

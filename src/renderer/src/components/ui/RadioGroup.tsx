@@ -7,7 +7,7 @@ interface RadioOption<Value extends string> {
   label: string
   icon?: ReactNode
   description?: ReactNode
-  /** What the pointer is told beside the label, such as a shortcut. */
+  /** Shows under the pointer, such as a shortcut. */
   hint?: string
   disabled?: boolean
 }
@@ -54,7 +54,7 @@ export function RadioGroup<Value extends string>({
   )
 }
 
-/** Two to four short options side by side. Those with an icon may leave their text to the screen reader. */
+/** Two to four short options side by side. With `iconsOnly`, their texts are for screen readers alone. */
 export function SegmentedControl<Value extends string>({
   value,
   onValueChange,

@@ -10,7 +10,7 @@ export interface ResizeHandleProps {
   onValueChange(value: number): void
   /** Where the pane lies, seen from the handle. */
   pane: 'left' | 'right' | 'top' | 'bottom'
-  /** Taken up again by a double click. */
+  /** A double click sets this size again. */
   defaultValue?: number
 }
 

@@ -9,11 +9,11 @@ export interface SearchInputProps extends Omit<ComponentProps<'input'>, 'value' 
   label: string
   value: string
   onValueChange(value: string): void
-  /** Before the button that empties it, such as how many were found. */
+  /** Stands before the button that empties the field, such as how many were found. */
   end?: ReactNode
 }
 
-/** Escape empties it first; only the next Escape reaches what is around it. */
+/** The first Escape empties the field; only the next one reaches what is around it. */
 export function SearchInput({
   label,
   value,
@@ -51,7 +51,7 @@ export function SearchInput({
           label={t('action.clear')}
           icon={<X />}
           tabIndex={-1}
-          // The user goes on typing.
+          // Keeps the focus in the field, where the user goes on typing.
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => onValueChange('')}
         />

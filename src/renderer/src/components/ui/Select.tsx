@@ -26,7 +26,7 @@ export type SelectProps<Value extends string> = Named & {
   className?: string
 }
 
-/** The primitive keeps the empty text for "nothing chosen", but here it may be a value like any other. */
+/** Stands for the empty text, which here may be a value like any other. The primitive keeps that for "nothing chosen". */
 const EMPTY = '\u0000'
 
 export function Select<Value extends string>({

@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next'
 import { classNames } from './class-names.ts'
 
 /**
- * In the place of what is being loaded, and only once that takes a moment: it would else be no more than a flicker. Its size
- * is that of an icon; `className` may give another, such as "size-6".
+ * Stands in the place of what is being loaded, and appears only after a moment: otherwise it would often be no more than a
+ * flicker. It is as large as an icon, unless `className` gives another size, such as "size-6".
  */
 export function Spinner({ label, className = 'size-4' }: { label?: string; className?: string }) {
   const { t } = useTranslation('controls')

@@ -1,4 +1,4 @@
-/** How a step stands: thinking has the last two, tool calls the others. */
+/** The state of a step. Thinking has only the last two, tool calls have the others. */
 export type StepStatus =
   | 'streaming'
   | 'waiting'
@@ -10,7 +10,7 @@ export type StepStatus =
   | 'thinking'
   | 'thought'
 
-/** Its colour alone tells nothing to those who cannot see it: `label` is read aloud. */
+/** `label` is read aloud, since the colour alone tells nothing to those who cannot see it. */
 export function StatusDot({ status, label }: { status: StepStatus; label?: string | undefined }) {
   return (
     <span className="ui-dot" data-status={status}>

@@ -6,9 +6,9 @@ export interface StepProps {
   /** In the margin: a `StatusDot`, or an icon, which takes the colour of `tone`. */
   mark: ReactNode
   name: ReactNode
-  /** A file is named louder than a tool. */
+  /** The name of a file is drawn stronger than that of a tool. */
   isFile?: boolean
-  /** What it is about, in the code font; its end is cut when there is no room. */
+  /** What the step is about, in the code font; its end is cut when there is no room. */
   summary?: ReactNode
   badge?: ReactNode
   /** Measured things: times, counts. */
@@ -16,7 +16,7 @@ export interface StepProps {
   /** Stands in the place of the arrow. */
   end?: ReactNode
   tone?: Tone | undefined
-  /** Lays the ground of running work under the line. */
+  /** Gives the line the background of running work. */
   isRunning?: boolean
   open?: boolean
   defaultOpen?: boolean

@@ -4,7 +4,7 @@ import { classNames } from './class-names.ts'
 
 export type TextareaProps = Omit<ComponentProps<'textarea'>, 'rows'> &
   Named & {
-    /** It grows with its text from `minRows` to `maxRows` lines, then scrolls. */
+    /** The field grows with its text from `minRows` to `maxRows` lines, then scrolls. */
     minRows?: number
     maxRows?: number
   }

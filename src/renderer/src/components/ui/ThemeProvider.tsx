@@ -12,7 +12,7 @@ export type Theme = 'light' | 'dark' | 'system'
 
 interface ThemeChoice {
   theme: Theme
-  /** What is on the screen. */
+  /** The theme that is on the screen, also when `theme` follows the system. */
   resolvedTheme: 'light' | 'dark'
   setTheme(theme: Theme): void
 }
@@ -35,7 +35,7 @@ export function chooseTheme(chosen: Theme): void {
   useChoice.setState({ chosen })
 }
 
-/** For code outside the views, which ask `useTheme`. */
+/** The theme on the screen, for code outside of components. Components use `useTheme`. */
 export const getResolvedTheme = () => (document.documentElement.classList.contains('dark') ? 'dark' : 'light')
 
 /** The user's last choice holds; `defaultTheme` counts only until there is one. */

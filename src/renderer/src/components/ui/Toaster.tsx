@@ -24,17 +24,20 @@ const icons = {
   loading: <LoaderCircle aria-hidden className="ui-spinner" />,
 }
 
-/** Beside the rail, over the foot of what stands there. */
+/** Notices at the foot of the window stand beside the rail, over what is there. */
 const FOOT = { offset: { bottom: 8, left: 'calc(var(--rail) + 8px)' }, width: '240px' }
-/** Over the middle of the title bar, which is empty; wide, so that little of what stands below it is covered. */
+/**
+ * Notices at the head of the window stand over the middle of the title bar, which is empty. They are wide, so that they
+ * cover little of what is below.
+ */
 const HEAD = { offset: { top: 4 }, width: 'min(440px, 100vw - 290px)' }
 
 /** Time enough for the browser to tell a screen reader what has changed. */
 const MOVED_MS = 150
 
 /**
- * Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. They stand at the
- * head where the foot is what the user writes in and clicks on.
+ * Mounted once; `toast` of sonner then shows a notice with a title, a description line and an action from anywhere. With
+ * `atHead`, notices stand at the head of the window, where the user writes in its foot and clicks on it.
  */
 export function Toaster({ atHead = false }: { atHead?: boolean }) {
   const { t } = useTranslation('controls')
@@ -42,7 +45,8 @@ export function Toaster({ atHead = false }: { atHead?: boolean }) {
   const before = useRef<EventTarget>(null)
   const place = useRef<HTMLDivElement>(null)
   const wasAtHead = useRef(atHead)
-  // The library draws them anew at the other place, where each would be read out once more.
+  // When notices move to the other end of the window, the library draws them all anew. Screen readers are kept from reading
+  // them out once more.
   useLayoutEffect(() => {
     if (wasAtHead.current === atHead) return
     wasAtHead.current = atHead
@@ -56,7 +60,8 @@ export function Toaster({ atHead = false }: { atHead?: boolean }) {
   }
 
   const onFocusCapture = (event: FocusEvent) => {
-    // Left to itself the library takes the focus back whenever it leaves a notice, and holds the Tab key here.
+    // The library must not see that a notice gets the focus: it would take the focus back whenever it leaves the notice, and
+    // hold the Tab key here.
     event.stopPropagation()
     if (!event.currentTarget.contains(event.relatedTarget)) before.current = event.relatedTarget
   }
@@ -67,11 +72,11 @@ export function Toaster({ atHead = false }: { atHead?: boolean }) {
       ref={place}
       onFocusCapture={onFocusCapture}
       onMouseDown={keepFocus}
-      // A notice goes once its button was pressed.
+      // A notice disappears when its button is pressed, and would take the focus with it.
       onClick={(event) => isButton(event.target) && leave(event)}
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return
-        // Beyond the notices it stops the run.
+        // Escape leaves the notices here, and must not stop the run as it does elsewhere.
         event.preventDefault()
         leave(event)
       }}
@@ -86,7 +91,7 @@ export function Toaster({ atHead = false }: { atHead?: boolean }) {
         toastOptions={{
           unstyled: true,
           classNames: { toast: 'ui-toast' },
-          // Stands here because the library would stretch a notice across a narrow window.
+          // Each notice has its width set here, since the library would stretch it across a narrow window.
           style: { width },
         }}
         style={{ '--width': width } as CSSProperties}
@@ -95,7 +100,7 @@ export function Toaster({ atHead = false }: { atHead?: boolean }) {
   )
 }
 
-/** The user goes on writing where they were. */
+/** Pressing a button with the mouse leaves the focus where the user is writing. */
 function keepFocus(event: MouseEvent<HTMLElement>) {
   if (isButton(event.target)) event.preventDefault()
 }

@@ -10,7 +10,10 @@ export interface ToneBoxProps extends Omit<ComponentProps<'div'>, 'title'> {
   title?: ReactNode
 }
 
-/** For what concerns others than the agent that writes: a teammate, an answer of the user, an error. */
+/**
+ * A box in a conversation for what does not come from the agent that writes: a message of a teammate, an answer of the user,
+ * an error.
+ */
 export function ToneBox({ tone, mark, title, className, children, ...rest }: ToneBoxProps) {
   return (
     <div {...rest} data-tone={tone} className={classNames('ui-tone-box', className)}>
@@ -23,7 +26,7 @@ export function ToneBox({ tone, mark, title, className, children, ...rest }: Ton
 
 export interface RunBoxProps {
   tone: Tone
-  /** It is over and no longer draws the eye. */
+  /** The run is over and no longer draws the eye. */
   isQuiet?: boolean
   icon: ReactNode
   title: ReactNode

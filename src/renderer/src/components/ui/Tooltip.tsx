@@ -7,12 +7,15 @@ export function TooltipProvider({ children }: { children: ReactNode }) {
   return <Primitive.Provider delayDuration={0}>{children}</Primitive.Provider>
 }
 
-/** A menu that closes gives the focus back to its button, which is no question for the button's name. */
+/**
+ * Only a focus by keyboard opens a tooltip. A menu that closes also gives the focus back to its button, but nobody then asks
+ * for the button's name.
+ */
 function openForKeyboardOnly(event: FocusEvent<HTMLElement>) {
   if (!event.currentTarget.matches(':focus-visible')) event.preventDefault()
 }
 
-/** The tooltip takes the key as if it were a layer like others, but the user means the dialog below it. */
+/** The tooltip takes Escape as if it were a layer like others, but the user means the dialog below it. */
 function handOnEscape(event: KeyboardEvent) {
   leaveEscapeToField(event)
   if (event.defaultPrevented) return

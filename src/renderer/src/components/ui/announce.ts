@@ -23,7 +23,7 @@ export function announce(text: string): void {
 function createRegion(): ShadowRoot {
   const host = document.createElement('div')
   host.className = 'sr-only'
-  // The attribute also keeps it open to the reader while a dialog covers the page.
+  // `aria-live` also keeps the region open to a screen reader while a dialog covers the page.
   host.setAttribute('aria-live', 'polite')
   document.body.append(host)
   return host.attachShadow({ mode: 'closed' })

@@ -14,8 +14,8 @@ let ask: Ask | undefined
 const first = Promise.withResolvers<Ask>()
 
 /**
- * True only when the user presses the button that agrees. Without a page to ask in, nobody has agreed. The dialog comes
- * behind the first screen, and a question that is quicker waits for it.
+ * True only when the user presses the button that agrees. Without a page to ask in, nobody has agreed. The dialog is loaded
+ * after the first screen, and a question that comes earlier waits for it.
  */
 export async function confirm(options: ConfirmOptions): Promise<boolean> {
   if (!globalThis.document) return false

@@ -29,7 +29,7 @@ test('a dialog that a menu has opened gives the focus back to the button of the 
     await opener.press('Enter')
     await page.getByRole('menuitem', { name: entry }).press('Enter')
     await page.getByRole(role).waitFor()
-    // More steps than the page remembers places.
+    // Moves the focus more often than the page remembers.
     for (let step = 0; step < 15; step++) await page.keyboard.press('Tab')
     await page.keyboard.press('Escape')
     await page.getByRole(role).waitFor({ state: 'detached' })
@@ -38,12 +38,12 @@ test('a dialog that a menu has opened gives the focus back to the button of the 
 })
 
 test('a dialog that has closed leaves the focus to what the user has turned to', async () => {
-  // Behind a dialog it has no role.
+  // The button is looked up before the dialog opens: behind a dialog it has no role.
   const next = await button('Versions').elementHandle()
   await button('Dialog').press('Enter')
   await dialog().waitFor()
   await next?.evaluate((element) => {
-    // Comes before the dialog gets to give the focus back.
+    // The observer runs before the dialog gives the focus back.
     const closing = new MutationObserver(() => {
       if (document.querySelector('[role=dialog]')) return
       closing.disconnect()
@@ -59,7 +59,7 @@ test('a dialog that has closed leaves the focus to what the user has turned to',
 
 test('what opens a dialog does not answer it as well: a key still held, the second half of a double click', async () => {
   await button('Dialog').focus()
-  // Playwright repeats a key that is down.
+  // Playwright sends a repeated key press when the key is already down.
   for (let press = 0; press < 3; press++) {
     await page.keyboard.down('Enter')
     await dialog().waitFor()
@@ -133,7 +133,7 @@ test('a progress moves on in its place, is not told for each per cent, and stays
     await button(`${percent} %`).click()
     await expect.poll(() => bar.getAttribute('aria-valuenow'), SOON).toBe(percent)
   }
-  // What is made anew would enter again, or be read out.
+  // A notice that was made anew would fade in again, or be read out again.
   expect([await card?.isVisible(), await content?.isVisible()]).toEqual([true, true])
 
   await cards.getByRole('button', { name: 'Close' }).click()

@@ -1,6 +1,6 @@
 /**
- * The last few places of the focus, for when the newest of them has gone with what it stood in. Of a row that was
- * deleted the one beside it takes the place.
+ * The last few elements that had the focus, for when the newest of them disappears. When a row was deleted, the focus goes
+ * to the row beside it.
  */
 
 interface Place {
@@ -11,16 +11,19 @@ interface Place {
 interface Row {
   element: WeakRef<Element>
   neighbours: WeakRef<Element>[]
-  /** Which of its buttons had the focus. */
+  /** Which of the row's buttons had the focus. */
   button: number
 }
 
 type Places = Place[]
 
 const REMEMBERED = 12
-/** Layers stay in the document until they have faded out. */
+/** Dialogs and popups stay in the document until they have faded out. */
 const LEAVING = ':is(.ui-popup, .ui-dialog)[data-state="closed"]'
-/** Within it the page has mostly answered a click; what it first has to ask for may take a few times as long. */
+/**
+ * A click has mostly had its effect after this time. It takes longer where the host is asked first, so the page looks up to
+ * `MOST_LOOKS` times whether the focus is lost.
+ */
 const ANSWERED_MS = 300
 const MOST_LOOKS = 10
 
@@ -33,25 +36,26 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
   places.length = Math.min(places.length, REMEMBERED)
 })
 
-// Many a button is gone once it is pressed: Stop, or the one that sends an answer.
+// Many buttons disappear once they are pressed, such as Stop or the one that sends an answer, and take the focus with them.
 globalThis.document?.addEventListener('click', ({ detail }) => {
   const isByKeyboard = detail === 0
   const [pressed] = places
   const look = (looks: number) => {
     const { activeElement } = document
     const button = pressed?.element.deref()
-    // What was chosen in a menu may take its time, as the deletion of a long conversation does.
+    // A command that was chosen in a menu may take its time, such as deleting a long conversation.
     const mayFollow = !button?.isConnected || (isByKeyboard && activeElement === button)
     if (mayFollow && looks < MOST_LOOKS) setTimeout(look, ANSWERED_MS, looks + 1)
     if (activeElement !== document.body) return
-    // Whoever has gone on since lost the focus with something else, and who uses the mouse may want to scroll by keyboard.
+    // Brings the focus back for users of the keyboard who have not moved on since the click. With a mouse it may stay lost,
+    // so that the arrow keys scroll the page.
     const isLost = isByKeyboard && places[0] === pressed
     if (isLost || isRowDeleted()) focusPlace(places)
   }
   setTimeout(look, ANSWERED_MS, 1)
 })
 
-// So is what a key of the window takes away, such as the panel that it stood in.
+// A shortcut of the window can also take the focus away, by closing the panel that had it.
 globalThis.document?.addEventListener(
   'keydown',
   ({ key, ctrlKey, metaKey }) => {
@@ -60,7 +64,7 @@ globalThis.document?.addEventListener(
     const [held] = places
     setTimeout(() => {
       const isLost = document.activeElement === document.body && places[0] === held
-      // A field may also have let go of it, so that the next Escape is for the window.
+      // A field may also have given up the focus by itself, so that the next Escape is for the window.
       if (isLost && !held?.element.deref()?.isConnected) focusPlace(places)
     }, ANSWERED_MS)
   },
@@ -79,7 +83,7 @@ function findRow(target: HTMLElement): Row | undefined {
   }
 }
 
-/** It may have been deleted from a menu. */
+/** Whether the focus was lost with a deleted row, which may have been deleted from a menu. */
 function isRowDeleted(): boolean {
   const gone = places.slice(
     0,
@@ -92,12 +96,12 @@ const isGone = ({ element }: Row) => !element.deref()?.isConnected
 
 export const recentPlaces = (): Places => [...places]
 
-/** The newest that is left. Answers no when there is none. */
+/** Focuses the newest place that is left. Answers false when there is none. */
 export function focusPlace(candidates: Places): boolean {
   return candidates.some(({ element, row }) => {
     const found = element.deref()
     if (found?.isConnected) return focus(found)
-    // Of a row that is still there only the button has gone: the place before it is nearer than another row.
+    // In a row that is still there, only the button has gone: the place before it is nearer than another row.
     if (!row || !isGone(row)) return false
     return row.neighbours.some((neighbour) => {
       const buttons = neighbour.deref()?.querySelectorAll('button')

@@ -1,6 +1,6 @@
 /**
- * In the next row, since the button's own one is about to go: the keyboard stays in the list. Answers no when it was the
- * last one.
+ * Focuses the same button in the next row, since the button's own row is about to go: the keyboard stays in the list.
+ * Answers false when it was the last row.
  */
 export function focusSameButton(button: HTMLElement): boolean {
   const row = button.closest('li, article')

@@ -7,7 +7,8 @@ export type MenuEntry =
   | MenuChoice
   | (MenuLabel & {
       type: 'submenu'
-      entries: MenuEntries /** At its right end; 0 is left out. */
+      entries: MenuEntries
+      /** Shown at the right end of the entry, unless it is 0. */
       count?: number
     })
   | { type: 'heading'; label: string }

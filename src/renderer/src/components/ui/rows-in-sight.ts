@@ -1,12 +1,12 @@
 /**
- * Of a long list whose rows are all equally high, those to draw. Their places are known by counting: a list of a million
- * measured ones would cost more than what it shows.
+ * Which rows of a long list to draw. All rows are equally high, so their places are known by counting: measuring a million
+ * of them would cost more than what the list shows.
  */
 import { type RefObject, useCallback, useLayoutEffect, useState } from 'react'
 
-/** Beyond the edge, so that scrolling shows no gap. */
+/** Rows beyond the edges, so that scrolling shows no gap. */
 const MORE_ROWS = 6
-/** Most scrolling draws nothing new. */
+/** The first row changes in steps of this many, so that most scrolling draws nothing new. */
 const STEP = 4
 
 interface RowsInSight {
@@ -17,7 +17,8 @@ interface RowsInSight {
 
 export function findRowsInSight(area: HTMLElement, rowCount: number, rowHeight: number): RowsInSight {
   const top = Math.floor(area.scrollTop / rowHeight / STEP) * STEP
-  // As many at both ends of the list as between them: who draws each in the place of another needs no new elements.
+  // As many at both ends of the list as between them: a list that draws each row in the place of another needs no new
+  // elements.
   const drawn = Math.ceil(area.clientHeight / rowHeight) + 2 * MORE_ROWS
   const firstRow = Math.max(0, Math.min(top - MORE_ROWS, rowCount - drawn))
   return { firstRow, lastRow: Math.min(rowCount, firstRow + drawn) - 1 }

@@ -26,7 +26,7 @@ export const isUndoKey = (press: Press) => isLetter(press, 'z') && !press.shiftK
 
 export const isRedoKey = (press: Press) => isLetter(press, press.shiftKey ? 'z' : 'y')
 
-/** Where there is a file to save. The browser would save the window as a page: whoever uses it prevents that. */
+/** For pages with a file to save. They prevent the event's default, or the browser would save the window as a page. */
 export const isSaveKey = (press: Press) => isLetter(press, 's') && !press.shiftKey
 
 /**

@@ -17,7 +17,7 @@ export function useDialogLayer(isOpen: boolean) {
     isOpenNow.current = true
     before.current = recentPlaces()
     openedAt.current = performance.now()
-    // Also for a dialog that is taken away instead of closed.
+    // The cleanup also runs for a dialog that is taken away instead of closed.
     return () => {
       isOpenNow.current = false
     }
@@ -27,7 +27,7 @@ export function useDialogLayer(isOpen: boolean) {
     onEscapeKeyDown: leaveEscapeToField,
     onKeyDownCapture: ignoreHeldEnter,
 
-    /** The second click of a double click comes after the first has opened the dialog. */
+    /** Keeps the dialog open when a double click has opened it, whose second half comes after that. */
     onInteractOutside(event: Event) {
       const isDoubleClick = performance.now() - openedAt.current < DOUBLE_CLICK_MS
       if (isDoubleClick || isNotice(event.target)) event.preventDefault()
@@ -39,8 +39,8 @@ export function useDialogLayer(isOpen: boolean) {
      */
     onCloseAutoFocus(event: Event) {
       event.preventDefault()
-      // On a busy page this comes so late that the dialog may be open again, with another question, or that the user has
-      // gone on to something else.
+      // On a busy page `onCloseAutoFocus` comes late: by then the dialog may be open again with another question, or the
+      // user has gone on to something else.
       const isLost = document.activeElement === document.body
       if (isLost && !isOpenNow.current) focusPlace(before.current)
     },

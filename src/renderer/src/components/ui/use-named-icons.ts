@@ -4,20 +4,23 @@ import { useEffect, useState } from 'react'
 
 type FindIcon = (name: string | undefined) => LucideIcon | undefined
 
-/** Another one in their place would change under the eyes of whoever has just opened the window. */
+/**
+ * An empty icon until the others are loaded: a visible one would change under the eyes of a user who has just opened the
+ * window.
+ */
 const ToCome = createLucideIcon('to-come', [])
 
 let find: FindIcon = (name) => (name ? ToCome : undefined)
 let loading: Promise<void> | undefined
 
-/** `isNeeded` once there is a name to look for. */
+/** Finds icons by their names. They are loaded once `isNeeded` is true, which is when there is a name to look for. */
 export function useNamedIcons(isNeeded: boolean): FindIcon {
   const [current, setCurrent] = useState(() => find)
   useEffect(() => {
     if (!isNeeded) return
     loading ??= loadWhenIdle().catch((error) => {
       console.error('[Icons] They could not be loaded:', error)
-      // Then every conversation has the icon of its mode.
+      // Without these icons, every conversation has the icon of its mode.
       find = () => undefined
     })
     void loading.then(() => setCurrent(() => find))
@@ -25,7 +28,7 @@ export function useNamedIcons(isNeeded: boolean): FindIcon {
   return current
 }
 
-/** They are nearly a megabyte, for which nobody waits who opens the window. */
+/** The icons take nearly a megabyte, for which nobody who opens the window should wait. */
 async function loadWhenIdle(): Promise<void> {
   await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
   await load()

@@ -1,6 +1,6 @@
 /**
- * What ends when the page is loaded again, or gives way to another window. With everything else the host goes on, or the page
- * has it again when it comes back.
+ * The kinds of work that end when the page is loaded again, or gives way to another window. All other work goes on in the
+ * host, or the page has it again when it comes back.
  */
 import { hasRuns } from '../../lib/agent/runs.ts'
 import { listRunningJobs } from '../../lib/jobs/run-job.ts'
@@ -26,7 +26,7 @@ export const endsWithPage = {
 export const findEnding = () =>
   (Object.keys(endsWithPage) as (keyof typeof endsWithPage)[]).filter((work) => endsWithPage[work]())
 
-/** In the user's language; empty while there is nothing. */
+/** Names the work that would end with the page, in the user's language. Empty while there is none. */
 export const nameEnding = (): string =>
   new Intl.ListFormat(texts.language).format(
     findEnding().map((work) => texts.t(`work.${work}`, { ns: 'updates' })),

@@ -10,7 +10,7 @@ import { explainUpdateFailure } from './explain-update-failure.ts'
 import { UPDATE_NOTICE as id, t } from './notice.ts'
 import { followTyping, restartInto } from './restart.ts'
 
-/** The user of this page has asked for the download. */
+/** Whether the user of this page has asked for the download. */
 let isAskedFor = false
 
 /** A start step. */
@@ -22,7 +22,7 @@ export function followUpdates(): () => void {
       useNotifyStore.getState().push(t('downloading'), '', { id, progress: percent / 100 }),
     ),
     ipcClient.on('Updater.updateDownloaded', ({ version }) => {
-      // Closing the notice stops no download. But nobody expects a restart after that.
+      // Closing the notice stops no download, but then nobody expects a restart any more.
       const isClosed = useNotifyStore.getState().silenced.includes(id)
       void restartInto(version, isAskedFor && !isClosed)
     }),
@@ -41,10 +41,10 @@ export function followUpdates(): () => void {
   }
 }
 
-/** How it goes and ends is told by the notice. */
+/** Starts the download, whose progress and end the notice tells. */
 export function downloadUpdate(): void {
   isAskedFor = true
-  // Else the progress of one whose notice was closed would stay unseen.
+  // The notice is opened again if it was closed, or the progress would stay unseen.
   useNotifyStore.getState().push(t('downloading'), '', { id })
   void ipcClient.invoke('Updater.downloadUpdate')
 }

@@ -1,17 +1,20 @@
 /**
- * The restart into a version that has arrived. While it would cut anything off, the user says when it comes. That choice
- * stands on the screen for as long as it holds, outlives a reload, and is taken back with its notice.
+ * The restart into a new version that has arrived. While it would cut off work, the user decides when it comes. The notice
+ * shows that choice for as long as it holds, also after a reload; closing the notice takes the choice back.
  */
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { useNotifyStore } from '../../stores/notify-store.ts'
 import { UPDATE_NOTICE as id, t } from './notice.ts'
 
-/** An agent that has just ended may begin with the next message that waits for it. */
+/**
+ * Work must be over at two looks, this far apart: an agent that has just ended may begin with the next message that waits
+ * for it.
+ */
 const LOOK_AGAIN_MS = 2000
-/** Nobody is interrupted in the middle of a word. */
+/** The restart waits until the user has not typed for this long. */
 const TYPING_PAUSE_MS = 5000
-/** The version that was chosen to come when everything is done. */
+/** Where the version is noted into which the user wants to restart once everything is done. */
 const CHOICE = 'zenthari-restarts-when-done'
 
 let waiting: ReturnType<typeof setInterval> | undefined
@@ -28,10 +31,10 @@ export function followTyping(): () => void {
   }
 }
 
-/** Comes at once only if the user `expects` it. */
+/** Restarts at once only if the user `expects` it, and offers the restart otherwise. */
 export async function restartInto(version: string, expects: boolean): Promise<void> {
   if (!waiting && sessionStorage.getItem(CHOICE) === version) return waitForWork(version)
-  // Whoever asks for it once more is asked once more, and may have changed their mind.
+  // A user who asks for the update once more may have changed their mind, and is asked once more.
   callOff()
   const work = await nameWork()
   if (expects && !work) return restart()
@@ -88,9 +91,9 @@ async function restart(): Promise<void> {
   await ipcClient.invoke('Updater.installUpdate')
 }
 
-/** In words; empty when a restart would cut nothing off. */
+/** Names the work that a restart would cut off; empty when there is none. */
 async function nameWork(): Promise<string> {
-  // Whoever never updates need not load what looks into every corner of the window.
+  // Loaded only here, since it imports from every corner of the window, and many windows never see an update.
   const { findWork } = await import('./work-under-way.ts')
   const work = findWork()
   if (!work.length && performance.now() - lastKeyAt < TYPING_PAUSE_MS) work.push('typing')

@@ -21,7 +21,7 @@ const looks: Record<Exclude<Work, 'typing'>, () => boolean> = {
     Object.values(useSshStore.getState().uploadTasks).some(
       ({ stage }) => !['done', 'error', 'canceled'].includes(stage),
     ),
-  // These are kept nowhere else.
+  // The texts of a translation are kept nowhere else.
   translation: () => {
     const { isTranslating, sourceText, translatedText } = useTranslateStore.getState()
     return isTranslating || /\S/.test(sourceText + translatedText)
@@ -31,7 +31,7 @@ const looks: Record<Exclude<Work, 'typing'>, () => boolean> = {
   dialog: () => document.querySelector('[role=dialog], [role=alertdialog]') !== null,
 }
 
-/** With a message goes what was made of it. */
+/** An edit counts only while the message that it changes is still there. */
 function isMessageThere(name: string): boolean {
   const [, sessionId = '', messageId] = name.split(' ')
   const session = findSession(useChatStore.getState(), sessionId)

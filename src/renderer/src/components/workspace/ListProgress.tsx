@@ -7,7 +7,7 @@ interface ListProgressProps {
   /** From 0 to 100. */
   percent: number
   tone?: Tone | undefined
-  /** The same in words, at the right. */
+  /** The progress in words, at the right. */
   children: ReactNode
 }
 

@@ -42,7 +42,7 @@ function TabButton({ tab }: { tab: Tab }) {
   const { id, icon: Icon, useIsShown = always, useCount = none } = tab
   const { t } = useTranslation('layout')
   const isOffered = useIsShown()
-  // The page on screen keeps its tab, such as that of the plan when plan mode is left.
+  // The selected tab stays even when it is no longer offered, such as the plan's once plan mode is left.
   const isShown = useUIStore((state) => state.rightPanelTab === id) || isOffered
   const count = useCount()
   return isShown && <PanelTab value={id} label={t(`rightPanel.${id}`)} icon={<Icon />} count={count} />

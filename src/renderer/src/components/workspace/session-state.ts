@@ -32,7 +32,7 @@ export function useRunningCommands() {
   )
 }
 
-/** Or one is about to be made. */
+/** Also true in plan mode, where a plan is about to be made. */
 export function useHasPlan() {
   const isPlanModeOn = useUIStore((state) => state.planMode)
   return useSessionPlan() !== undefined || isPlanModeOn

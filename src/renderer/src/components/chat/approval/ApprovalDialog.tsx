@@ -9,7 +9,7 @@ import { useChatStore } from '../../../stores/chat-store.ts'
 import { showsConversation, useUIStore } from '../../../stores/ui-store.ts'
 import { PermissionDialog } from './PermissionDialog.tsx'
 
-/** The oldest call that waits for its user: of the conversation on screen, else of one that goes on behind it. */
+/** Asks about the oldest call that waits for the user's approval, first in the conversation on screen, then in any other. */
 export function ApprovalDialog() {
   const { sessionId, toolCall } = useAgentStore(useShallow(findOpenQuestion))
   const session = useChatStore((state) => findSession(state, sessionId ?? null))
@@ -24,7 +24,7 @@ export function ApprovalDialog() {
   )
   const allow = useCallback(() => answer(true), [answer])
   const deny = useCallback(() => answer(false), [answer])
-  // As everywhere else, Escape ends the work that one sees.
+  // Escape also ends the run, as everywhere else, but only that of the conversation on screen.
   const stop = useCallback(() => {
     deny()
     if (sessionId !== undefined && isOnScreen) abortSession(sessionId)

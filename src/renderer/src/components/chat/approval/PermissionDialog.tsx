@@ -28,11 +28,11 @@ const RISKS = {
   low: { tone: undefined, badge: undefined, label: 'permission.readsOnly' },
 } as const
 
-/** The effect of their calls depends on where they work. */
+/** Groups of tools whose effect depends on the working folder, which the question then names. */
 const GROUPS_OF_FOLDER = ['fileSystem', 'search', 'shell']
 
 export interface PermissionDialogProps {
-  /** The dialog is open as long as there is one. */
+  /** The call to ask about. The dialog is open as long as there is one. */
   toolCall: ToolCallState | undefined
   /** The conversation that asks, when it is not the one on screen. */
   conversation?: string | undefined
@@ -50,12 +50,13 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
   const isReady = usePause(toolCall?.id)
   const takesLetters = useLetters(toolCall?.id, isReady) && isReady
   const content = useRef<HTMLDivElement>(null)
-  // While the dialog fades out it goes on showing what it asked.
+  // While the dialog fades out, it still shows the call that it asked about.
   const [shown, setShown] = useState({ toolCall, conversation })
   const isOutdated = toolCall !== shown.toolCall || conversation !== shown.conversation
   if (toolCall && isOutdated) setShown({ toolCall, conversation })
 
-  // The first one waits until the dialog holds the focus, which a page that changes behind it would else take away.
+  // Moves the focus to each further call. The first one gets it in `onOpenAutoFocus`, when the dialog can hold it: before
+  // that, a page that changes behind it would take the focus away.
   const id = toolCall?.id
   useLayoutEffect(() => {
     if (id !== undefined) focusQuestion(content.current)
@@ -77,7 +78,7 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
   }, [isReady, takesLetters, onAllow, onDeny, onStop])
 
   const need = shown.toolCall?.requiresApproval
-  // A helper that asks does not work alone.
+  // When a sub-agent or teammate asks, Escape also stops those who work beside it.
   const ends = shown.toolCall?.askedBy ? 'denyAndStopAll' : 'denyAndStop'
   const whatStops = shown.conversation ? 'denyOnly' : ends
   const risk = shown.toolCall && viewOf(shown.toolCall.name)?.risk
@@ -92,9 +93,9 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
             {...layer}
             onEscapeKeyDown={(event) => event.preventDefault()}
             onOpenAutoFocus={(event) => {
-              // A button that has the focus would be pressed by whoever still types.
+              // The focus goes to the text: a button would be pressed by a user who is still typing.
               event.preventDefault()
-              // Only now does a menu or dialog that was open before let go of it.
+              // The focus is moved here, since a menu or dialog that was open before holds it until now.
               focusQuestion(content.current)
             }}
           >
@@ -136,13 +137,13 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
   )
 }
 
-/** Nothing for a held key, for one that an input method uses, and for "Ctrl+Y" and its like. */
+/** The key that was pressed; empty for a held key, one that an input method uses, and a shortcut such as Ctrl+Y. */
 function readKey(press: KeyboardEvent): string {
   const isShortcut = press.ctrlKey || press.metaKey || press.altKey
   return press.repeat || isShortcut || isComposing(press) ? '' : press.key.toLowerCase()
 }
 
-/** Faint while the letter does nothing. */
+/** The letter that answers the question, faint while it does nothing. */
 const KeyCap = ({ name, isOn }: { name: string; isOn: boolean }) => (
   <span aria-hidden className={isOn ? 'ml-1' : 'ml-1 opacity-40'}>
     <Keys keys={name} />
@@ -155,7 +156,10 @@ interface QuestionProps {
   children: ReactNode
 }
 
-/** With each new call, so that a screen reader reads it out, and keys typed meanwhile go nowhere. */
+/**
+ * Focuses the text of the question. With each new call, a screen reader then reads it out, and keys typed meanwhile do
+ * nothing.
+ */
 const focusQuestion = (dialog: HTMLElement | null) =>
   dialog?.querySelector<HTMLElement>('[role="document"]')?.focus()
 
@@ -228,7 +232,7 @@ function Question({
   )
 }
 
-/** On a server others may depend on what a command does there. */
+/** The folder in which the call works, with its machine: on a server, others may depend on what a command does there. */
 function ApprovalFolder({ path, sshConnectionId }: WorkingFolder) {
   const machine = useMachineName(sshConnectionId)
   return (
@@ -242,7 +246,7 @@ function ApprovalFolder({ path, sshConnectionId }: WorkingFolder) {
   )
 }
 
-/** What is being decided on. Where its end is out of sight, that may be what matters. */
+/** The text that the user decides on. A note says when its end is out of sight, since that may be what matters. */
 function Subject({ children }: { children: ReactNode }) {
   const { t } = useTranslation('chat')
   const box = useRef<HTMLDivElement>(null)
@@ -262,7 +266,7 @@ function Subject({ children }: { children: ReactNode }) {
   )
 }
 
-/** Field by field: text keeps its lines, and none can look as if it were a field of its own. */
+/** The input field by field. Text keeps its lines, and no value can look as if it were a field of its own. */
 function FullInput({ input, isOwn }: { input: Record<string, unknown>; isOwn: boolean }) {
   const nameOf = useFieldNames(isOwn)
   return (

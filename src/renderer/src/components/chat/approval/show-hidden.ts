@@ -1,12 +1,13 @@
 /**
- * What is not seen but changes what is seen: some characters turn the order of the letters round, others make two
- * different commands look the same, and after a long gap nobody expects another word. They show as their code.
+ * Invisible characters and long gaps, which show as their code. Some characters reverse the order of the letters, others
+ * make two different commands look the same, and after a long gap nobody expects another word.
  */
 const HIDDEN = /((?:[ \t]*\n){5,}|[ \t]{60,})|[[\p{Cc}\p{Cf}\p{DI}\p{Z}\u2800]--[ \n\t]]/gv
 
 /**
- * The address, the file or the program of such a name is not the one that one reads: letters that look like Latin ones stand
- * among these, or make up a part of the name alone. What somebody writes in his own alphabet stays as it is.
+ * Letters that look like Latin ones. They show as their code where a name mixes them with Latin letters, or has a part made
+ * of them alone: such an address, file or program is not the one that it seems to be. Names in the user's own alphabet stay
+ * as they are.
  */
 const NAME = /[\p{L}\p{M}\p{N}.-]+/gu
 const PART = /[^.-]+/g

@@ -1,7 +1,7 @@
 /**
- * Whether letters answer a question that comes by itself. Whoever writes a message while it appears goes on writing, at
- * any speed and after any pause, and "y" and "n" stand in most sentences. So letters count only while nobody writes: no text
- * is half written and nothing was typed lately, or the question has been touched since.
+ * Whether the keys Y and N answer a question that appears by itself. A user who is writing a message just then goes on
+ * typing, at any speed and after any pause, and most sentences contain both letters. So the keys count only while nobody
+ * writes: no text is half written and nothing was typed lately, or the question has been touched since.
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isComposing } from '../../ui/typing-keys.ts'
@@ -17,14 +17,15 @@ export function useLetters(question: string | undefined, isReady: boolean): bool
 
   useEffect(() => {
     const note = (event: Event) => {
-      // Switches and lists report a change as "input" too, but as an event of no special kind.
+      // Switches and lists report a change as "input" too, but not with an `InputEvent`.
       if (event instanceof InputEvent) wroteAt.current = performance.now()
     }
     addEventListener('input', note, true)
     return () => removeEventListener('input', note, true)
   }, [])
 
-  // Before the dialog takes the focus. A question that follows another one finds it there, and goes by what held for that.
+  // Looks at the focused field before the dialog takes the focus. A question that follows another one finds the dialog
+  // focused, so what held for the first still counts.
   useLayoutEffect(() => {
     if (question === undefined) isHalfWritten.current = false
     else {
@@ -33,7 +34,8 @@ export function useLetters(question: string | undefined, isReady: boolean): bool
     }
   }, [question])
 
-  // Whoever sent a message, and reads what is asked a second later, is not to find the keys dead for good.
+  // The keys start to work once nothing was typed for a while. Otherwise a user who sends a message right before the
+  // question would find them dead for good.
   useEffect(() => {
     if (question === undefined || isOn || isHalfWritten.current) return
     let timer: ReturnType<typeof setTimeout>
@@ -48,7 +50,7 @@ export function useLetters(question: string | undefined, isReady: boolean): bool
 
   useEffect(() => {
     if (question === undefined) return
-    // It holds for the next question too, which may follow at once.
+    // Whether the user is writing is also kept in the refs, for the next question, which may follow at once.
     const note = (isWriting: boolean) => {
       isHalfWritten.current = isWriting
       wroteAt.current = isWriting ? performance.now() : Number.NEGATIVE_INFINITY
@@ -71,7 +73,7 @@ export function useLetters(question: string | undefined, isReady: boolean): bool
 }
 
 function holdsText(field: Element | null): boolean {
-  // A switch has a value, too, but no place in it to write at.
+  // A switch has a `value` too, but no `selectionStart`.
   const isField =
     field instanceof HTMLTextAreaElement ||
     (field instanceof HTMLInputElement && field.selectionStart !== null)

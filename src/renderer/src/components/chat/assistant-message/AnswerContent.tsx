@@ -28,13 +28,13 @@ import { Waiting, WaitingLine } from './WaitingLine.tsx'
 const PARTS = { FileLink: AnswerFileLink }
 const PARTS_IN_CHAT = { FileLink: ChatFileLink }
 
-/** Some 30,000 words. What is longer is a flood, and would take the page's memory. */
+/** Some 30,000 words. A longer text is a model that doesn't stop, and would fill the page's memory. */
 const LONGEST_SHOWN = 200_000
 
 export interface AnswerContentProps extends ArrangeOptions {
   content: ContentBlock[]
   toolResults: ToolResults | undefined
-  /** The people of a bot's chat have got it. */
+  /** The answer went to the people of a bot's chat. */
   isForChat: boolean
 }
 
@@ -98,11 +98,11 @@ const estimateHeight = (part: AnswerPart) =>
     : heightOfText('text' in part ? part.text.length : 0)
 
 interface TextProps extends Pick<TextPart, 'text' | 'isOpen'> {
-  /** Only there does it end in the cursor: one behind steps that have begun would be a second one. */
+  /** Only the last part ends in the cursor: when steps follow a text, they show one of their own. */
   isLast: boolean
 }
 
-/** Drawn again only when it has grown. */
+/** Memoised: of all texts in an answer, only one grows. */
 const Text = memo(function Text({ text, isOpen, isLast }: TextProps) {
   return (
     <div className="answer-part" data-growing={(isOpen && isLast) || undefined}>
@@ -175,7 +175,7 @@ function Steps({ steps, isStreaming, isLast, toolResults }: StepsProps) {
 
 const Thinking = memo(ThinkingBlock)
 
-/** A run may have hundreds of them, of which a piece of text changes none. */
+/** Memoised: a run may have hundreds of calls, and a new piece of text changes none of them. */
 const Calls = memo(ToolCalls, isSameCalls)
 
 function isSameCalls(before: ToolCallsProps, after: ToolCallsProps): boolean {
@@ -188,7 +188,7 @@ function isSameCalls(before: ToolCallsProps, after: ToolCallsProps): boolean {
   )
 }
 
-/** Text and thoughts that grow show it themselves. */
+/** Shows that the answer goes on, unless a text or thought that grows shows it already. */
 function GoingOn({ last }: { last: AnswerPart | undefined }) {
   const { t } = useTranslation('chat')
   if (!last) return <Waiting>{t('thinking.thinkingEllipsis')}</Waiting>

@@ -65,7 +65,7 @@ function Usage({ usage, prices }: { usage: TokenUsage; prices: ModelPrices | und
   )
 }
 
-/** Counting more of it would keep the processor busy for minutes. */
+/** Counting the tokens of a longer text would keep the processor busy for minutes. */
 const LONGEST_COUNTED = 200_000
 
 function Estimate({ text }: { text: string }) {

@@ -8,7 +8,7 @@ interface AnswerFileLinkProps {
   children?: ReactNode
 }
 
-/** To a file of the conversation's folder, as a model names what it has made. */
+/** A link to a file. Models name the files that they have made from the conversation's folder. */
 export function AnswerFileLink({ address, children }: AnswerFileLinkProps) {
   const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
@@ -20,7 +20,7 @@ export function AnswerFileLink({ address, children }: AnswerFileLinkProps) {
   )
 }
 
-/** What a bot's agent has made for its chat lies in the folder of the chat. */
+/** A link to a file in an answer to a bot's chat, whose files lie in the folder of the chat. */
 export function ChatFileLink({ address, children }: AnswerFileLinkProps) {
   const folder = useChatStore((state) => {
     const session = state.getActiveSession()

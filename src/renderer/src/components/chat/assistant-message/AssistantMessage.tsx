@@ -25,7 +25,7 @@ export interface AssistantMessageProps {
   message: UnifiedMessage
   /** Being written right now. */
   isStreaming: boolean
-  /** What the tools have answered that this message called. */
+  /** The results of the tools that this message has called. */
   toolResults: ToolResults | undefined
 }
 
@@ -38,7 +38,7 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
   const blocks = useMemo(() => toBlocks(content), [content])
   const text = useMemo(() => (isStreaming ? '' : toPlainText(content)), [isStreaming, content])
   const callCount = blocks.filter(({ type }) => type === 'tool_use').length
-  // It was stopped before its first word.
+  // The answer was stopped before its first word.
   if (!isStreaming && blocks.every(isBlank)) return null
 
   return (
@@ -77,7 +77,7 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
   )
 }
 
-/** The people of a bot's chat have got it, too. */
+/** The model's name with the bot's icon, for an answer that was also sent to the people of the bot's chat. */
 function Delivered({ name }: { name: string }) {
   const { t } = useTranslation('chat')
   const botId = useChatStore((state) => state.getActiveSession()?.pluginId)
@@ -89,7 +89,7 @@ function Delivered({ name }: { name: string }) {
   )
 }
 
-/** Of a thought that its provider hides there is nothing to show, nor of a stop before it. */
+/** Nothing shows for a thought that its provider hides, or for a stop without any text before it. */
 function isBlank(block: ContentBlock): boolean {
   if (block.type === 'text') return !block.text.trim()
   if (block.type === 'thinking') return !block.thinking.trim()

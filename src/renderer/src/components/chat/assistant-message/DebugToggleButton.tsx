@@ -23,9 +23,12 @@ export function DebugToggleButton({ debugInfo }: { debugInfo: RequestDebugInfo }
   )
 }
 
-/** Over the megabytes of a picture the window would stand still. "Copy" gives all of them. */
+/** Longer texts are cut, since megabytes would freeze the window. "Copy" gives all of them. */
 const LONGEST_TEXT = 50_000
-/** Data has neither blanks nor letters beyond the first ones, and tells nothing beyond its beginning. */
+/**
+ * Data, such as a picture in base64, is cut much earlier: only its beginning tells anything. It has neither blanks nor
+ * letters beyond ASCII.
+ */
 const LONGEST_DATA = 200
 
 function Request({ url, method, timestamp, content }: RequestDebugInfo) {

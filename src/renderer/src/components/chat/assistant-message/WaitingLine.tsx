@@ -6,7 +6,7 @@ import { useWaitingStore, type Wait } from '../../../stores/waiting-store.ts'
 import { announce } from '../../ui/announce.ts'
 import { formatSeconds } from '../format-elapsed.ts'
 
-/** At the end of the answer that is being written: what its run waits for, or else what shows that it goes on. */
+/** The end of the answer that is being written: what its run waits for, or else `otherwise`, which shows that it goes on. */
 export function WaitingLine({ otherwise }: { otherwise: ReactNode }) {
   const sessionId = useChatStore(({ activeSessionId }) => activeSessionId)
   const wait = useWaitingStore(({ waits }) => waits.findLast((wait) => wait.sessionId === sessionId))
@@ -22,7 +22,7 @@ export function ToldWait({ text, values, startedAt, until }: Wait) {
   const { t } = useTranslation('chat')
   const now = useNow(true)
   const sentence = t(`waiting.${text}`, values)
-  // Once: a reader that names each second lets nobody listen to anything else.
+  // Screen readers get the time left once: one that reads out every second lets nobody listen to anything else.
   const tellLeft = (ms: number) => t('waiting.seconds', { count: Math.max(0, Math.round(ms / 1000)) })
   // biome-ignore lint/correctness/useExhaustiveDependencies: another language says nothing new
   useEffect(() => {
@@ -36,7 +36,7 @@ export function ToldWait({ text, values, startedAt, until }: Wait) {
   )
 }
 
-/** Where nothing of the answer has arrived yet. */
+/** Moving dots, and beside them what the user waits for. */
 export function Waiting({ children }: { children: ReactNode }) {
   return (
     <p className="answer-waiting">

@@ -10,7 +10,7 @@ export interface TextPart {
   kind: 'text'
   key: string
   text: string
-  /** It may still grow. */
+  /** The text may still grow. */
   isOpen: boolean
 }
 
@@ -32,11 +32,11 @@ export interface CutOffPart {
   kind: 'cut_off'
   key: string
   /**
-   * Thoughts count towards the length of an answer, and may leave none for its words. A message that it has made way for
-   * stands right below.
+   * Why the answer was cut off. "thoughts": it reached its length limit before its first word, since thoughts count as well.
+   * An answer that was cut off by a new "message" has no such part, since that message stands right below.
    */
   reason: Exclude<CutOffBlock['reason'], 'message'> | 'thoughts'
-  /** Of a filter, in its service's own words. */
+  /** What the service says about its filter, if a filter cut the answer off. */
   why: string
 }
 
@@ -62,7 +62,7 @@ export function arrangeAnswer(
     if (last?.kind === 'steps') last.steps.push(step)
     else parts.push({ kind: 'steps', key: step.key, steps: [step] })
   }
-  /** Of several calls, one line stands for all. */
+  /** Whether the line of the calls before already says that they were stopped. The line of several calls does not. */
   const saysStopped = (calls: (typeof items)[number] | undefined) => {
     const [call, ...others] = areToolsShown && Array.isArray(calls) ? calls : []
     const result = call && !others.length && toolResults?.get(call.id)
@@ -71,7 +71,7 @@ export function arrangeAnswer(
   for (const [index, item] of items.entries()) {
     const key = String(index)
     if (Array.isArray(item)) {
-      // More of it may come in front, and what is open here must stay so.
+      // The key is the call's id: a part may still come in before it, and a card that is open must stay so.
       if (areToolsShown) addStep({ key: item[0]?.id ?? key, calls: item })
     } else if (item.type === 'thinking') {
       addStep({ key, thoughts: { ...item, isOpen: isStreaming && !item.completedAt } })

@@ -2,13 +2,13 @@ import type { ContentBlock } from '../../../base/api/messages.ts'
 
 export interface CutContent {
   blocks: ContentBlock[]
-  /** So many characters are left out. */
+  /** How many characters are left out. */
   hiddenLength: number
 }
 
 /**
- * Cuts the texts of an answer to a length that can be drawn. Of a text that grows the beginning is taken once: each time
- * anew, that would copy all of a flood of 50 MB for every piece that arrives.
+ * Cuts the texts of an answer to a length that can be drawn. The beginning of a text that grows is kept: taken anew for
+ * every piece that arrives, it would copy all of a 50 MB text each time.
  */
 export function createTextCutter(): (blocks: ContentBlock[], limit: number) => CutContent {
   const beginnings = new Map<number, string>()

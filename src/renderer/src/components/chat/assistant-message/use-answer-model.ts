@@ -10,7 +10,7 @@ export interface AnswerModel {
   providerBuiltinId: string | undefined
 }
 
-/** Who wrote the answer. Those from before this was recorded are signed by the model that is chosen now. */
+/** The model that wrote the answer. Early versions did not record it: their answers show the model that is chosen now. */
 export function useAnswerModel({
   providerId,
   modelId,

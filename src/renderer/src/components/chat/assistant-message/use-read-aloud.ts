@@ -3,14 +3,14 @@ import { useTranslation } from 'react-i18next'
 import { announce } from '../../ui/announce.ts'
 import type { arrangeAnswer } from './answer-parts.ts'
 
-/** A screen reader hears each text of an answer once, when it is whole, and none that was there before. */
+/** Has screen readers say each text of an answer once, when it is whole, but none that was there before. */
 export function useReadAloud(parts: ReturnType<typeof arrangeAnswer>, isStreaming: boolean): void {
   const { t } = useTranslation('chat')
   const heard = useRef<Set<string>>(undefined)
   useEffect(() => {
     const whole = isStreaming ? parts.slice(0, -1) : parts
     const texts = whole.flatMap((part) => {
-      // A notice tells of the failure, wherever its user is.
+      // Failures are not read out here: a notice already tells the user, on any page.
       if (part.kind === 'steps' || part.kind === 'failure') return []
       const { key } = part
       return part.kind === 'cut_off'

@@ -18,7 +18,7 @@ export function AttachButton({ onImages }: { onImages(files: File[]): void }) {
         accept={ACCEPTED_IMAGE_TYPES.join(',')}
         onChange={({ target }) => {
           onImages([...(target.files ?? [])])
-          // Else choosing the same picture again would change nothing, and not be told.
+          // Without this, choosing the same picture again would be no change, and `onChange` would not be called.
           target.value = ''
         }}
       />

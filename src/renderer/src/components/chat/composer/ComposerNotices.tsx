@@ -28,7 +28,7 @@ interface ComposerNoticesProps {
   onSelectFolder: (() => void) | undefined
 }
 
-/** What the user has to know before sending, each with the way there. */
+/** What the user has to know before sending. A click on a notice leads to where it can be settled. */
 export function ComposerNotices({
   sessionId,
   needsFolder,
@@ -81,7 +81,8 @@ export function ComposerNotices({
           tone="warning"
           icon={<FolderOpen aria-hidden />}
           onClick={() => {
-            // This notice goes with the choice, so the dialog gives the focus back to the field.
+            // The notice is gone once a folder is chosen. So the message field gets the focus first, and the folder dialog
+            // returns it there.
             focusComposer()
             onSelectFolder()
           }}
@@ -113,11 +114,11 @@ export function ComposerNotices({
   )
 }
 
-/** After a start the providers and their keys are a moment on their way. */
+/** How long the notice waits after a start, since the providers and their keys take a moment to arrive. */
 const KEYS_ARRIVE_MS = 400
 /**
- * What the last conversation was sure of stands in the next one from its first moment, also after a start: coming later, it
- * would push the messages up.
+ * Remembers that no model can answer, also over a restart. The next conversation then shows the notice from its first
+ * moment: coming later, it would push the messages up.
  */
 const LACKING = 'zenthari-lacks-model'
 
@@ -134,7 +135,7 @@ function useLack(): Lack | 'off' | 'locked' | 'apiKeyGone' | undefined {
   }, [isSure])
   useEffect(() => {
     if (!isLacking) {
-      // It may have been set up on another page.
+      // Hides the notice at once when a provider was set up, which can happen on another page.
       setSure(false)
       return
     }
@@ -144,26 +145,29 @@ function useLack(): Lack | 'off' | 'locked' | 'apiKeyGone' | undefined {
   const isLocked = useSyncExternalStore(onSecretsRefused, areSecretsRefused)
   const isForgetful = useForgetfulSystem(isSure && lack === 'apiKey')
   if (!isSure) return undefined
-  // The key is there, but nobody can read it yet.
+  // The key is stored, but the protected storage is locked.
   if (isLocked && ['apiKey', 'oauth', 'channel'].includes(lack ?? '')) return 'locked'
   return lack === 'apiKey' && isForgetful ? 'apiKeyGone' : lack
 }
 
-/** Whoever entered the key yesterday is not to think that the application has lost it. */
+/**
+ * Whether this system has no protected storage, so that keys are gone after a restart. A user who entered one yesterday
+ * should not think that the application has lost it.
+ */
 function useForgetfulSystem(isAsked: boolean): boolean {
   const [isForgetful, setForgetful] = useState(false)
   useEffect(() => {
     if (!isAsked) return
     ipcClient.invoke('SecretStore.isLasting').then(
       (isLasting) => setForgetful(!isLasting),
-      // It is locked, which has a notice of its own.
+      // The call fails while the protected storage is locked, which has a notice of its own.
       () => setForgetful(false),
     )
   }, [isAsked])
   return isForgetful
 }
 
-/** Its id: nobody takes the place of the provider that was chosen for a bot. */
+/** The id of the provider that was chosen for a bot and is off or gone. No other provider takes its place. */
 function useBotsProviderOff(sessionId: string | null): string | undefined {
   const id = useChatStore((state) => {
     const session = findSession(state, sessionId)
@@ -172,7 +176,7 @@ function useBotsProviderOff(sessionId: string | null): string | undefined {
   return useProviderStore((state) => (id && !findUsable(state, id) ? id : undefined))
 }
 
-/** The model that answers here though another provider was chosen. */
+/** The model that answers because the chosen provider is off or gone. */
 function useStandIn(sessionId: string | null): string | undefined {
   const ownId = useChatStore((state) => findSession(state, sessionId)?.providerId)
   return useProviderStore((state) => {

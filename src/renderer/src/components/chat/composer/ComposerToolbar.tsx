@@ -24,7 +24,7 @@ interface ComposerToolbarProps {
   onSelectSkill(name: string): void
 }
 
-/** What the next messages are sent with. It holds for every conversation, but for model and folder. */
+/** Options for the next messages. Model and folder belong to the conversation, the others hold for all of them. */
 export function ComposerToolbar({
   isStreaming,
   workingFolder,
@@ -90,7 +90,7 @@ function PlanModeToggle({ disabled }: { disabled: boolean }) {
 function FolderButton({ folder, onClick }: { folder: WorkingFolder | undefined; onClick(): void }) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const machine = useMachineName(folder?.sshConnectionId)
-  // The folders of bots are called by their ids.
+  // A bot's folder is named by the bot's id, so the bot's name shows instead.
   const bot = useChatBot()
   const name = folder && nameOf(folder.path)
   const on = machine ? `${machine}: ` : ''

@@ -13,7 +13,10 @@ interface DropAreaProps {
   children: ReactNode
 }
 
-/** The frame of the composer, onto which files can be dropped: pictures to be seen, all else to be named. */
+/**
+ * The frame of the composer, onto which files can be dropped. Pictures are attached if the model sees them; of other files,
+ * the path goes into the message.
+ */
 export function DropArea({ onImages, onPaths, children }: DropAreaProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const supportsVision = useAnsweringModel().model?.supportsVision
@@ -36,12 +39,12 @@ export function DropArea({ onImages, onPaths, children }: DropAreaProps) {
     const pictures = files.filter((file) => supportsVision && isPicture(file))
     const others = files.filter((file) => !pictures.includes(file))
     const paths = await Promise.all(others.map(getFilePath))
-    // One that comes from another page has no path, but can still be shown.
+    // A picture that was dragged from another page has no path, but can still be attached.
     pictures.push(...others.filter((file, index) => !paths[index] && isPicture(file)))
     if (pictures.length) onImages(pictures)
     const known = paths.filter((path) => path !== null)
     if (known.length) onPaths(known)
-    // In a browser nobody tells where a file is.
+    // In an ordinary browser, files have no path here.
     if (known.length + pictures.length < files.length) toast.error(t('onlyPictures'))
     else if (known.length && useUIStore.getState().mode === 'chat') toast.warning(t('unreadInChat'))
   }

@@ -19,17 +19,17 @@ import { type ComposerState, useComposer } from './use-composer.ts'
 interface InputAreaProps extends Pick<ComposerState, 'onSend'> {
   /** Null where the message begins a conversation. */
   sessionId: string | null
-  /** What is written may be sent any moment. */
+  /** Called as the user types, so that what the answer needs can be read ahead. */
   onWrite?(): void
-  /** There while something works for the conversation, be it only its team. */
+  /** Given while something works for the conversation, even if it is only the team. */
   onStop?: (() => void) | undefined
-  /** Without it no folder is asked for. */
+  /** Absent in the mode "Chat", which needs no folder. */
   onSelectFolder?: (() => void) | undefined
   workingFolder?: WorkingFolder | undefined
   isStreaming?: boolean
 }
 
-/** Where the user writes. What stands in it belongs to the conversation, not to this view. */
+/** Where the user writes. The draft belongs to the conversation, not to this view. */
 export function InputArea(props: InputAreaProps) {
   const id = props.sessionId ?? NEW_CONVERSATION
   return <Composer key={id} id={id} {...props} />
@@ -47,7 +47,7 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
     onSend,
   })
   const stop = () => {
-    // The button goes with the run, and would take the focus with it.
+    // The Stop button disappears with the run, and would take the focus with it.
     field.current?.focus()
     onStop?.()
   }

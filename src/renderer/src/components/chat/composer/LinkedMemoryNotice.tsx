@@ -6,13 +6,16 @@ import { followLink, useUnfollowedLink } from '../../../stores/outward-links.ts'
 import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { Notice } from '../../ui/Notice.tsx'
 
-/** The user's rules for agents do not count in this folder until he has said yes to where they lie. */
+/**
+ * Shows when the folder's AGENTS.md is a link to a file outside. Agents read it only once the user has allowed that file.
+ */
 export function LinkedMemoryNotice({ folder: { path, sshConnectionId } }: { folder: WorkingFolder }) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const memory = { path: findProjectMemory(path, sshConnectionId).path, sshConnectionId }
   const target = useUnfollowedLink(memory)
   useEffect(() => {
-    // To look at a folder is no reason to connect a server: there it is read once somebody writes.
+    // On this machine only: looking at a folder is no reason to connect to its server. There, the file is read once the user
+    // writes.
     if (!sshConnectionId) void loadProjectMemory({ workingFolder: path })
   }, [path, sshConnectionId])
   if (!target) return null

@@ -9,7 +9,7 @@ interface LongTextsProps {
   onRemove(index: number, event: MouseEvent<HTMLElement>): void
 }
 
-/** Enough to know it again. */
+/** How many characters of a pasted text are shown: enough to recognise it. */
 const SHOWN_LENGTH = 200
 
 /** Pasted texts that are too long for the field, each by its beginning and its size. */

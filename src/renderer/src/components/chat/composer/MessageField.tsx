@@ -42,7 +42,8 @@ export function MessageField({
     const { clipboardData } = event
     const pictures = [...clipboardData.files].filter(isPicture)
     const text = clipboardData.getData('text/plain')
-    // A copied table brings a picture of itself along. The text beside a copied file is its name, without any form.
+    // Copied table cells come with a picture of themselves, but also as HTML. A copied picture file comes without HTML: its
+    // only text is its name.
     const isWriting = text && clipboardData.getData('text/html')
     if (pictures.length && !isWriting) onImages(pictures)
     else if (text.length > LONGEST_IN_FIELD) onLongText(text)

@@ -21,7 +21,7 @@ import { splitLongText } from './long-text.ts'
 
 interface QueuePanelProps {
   sessionId: string
-  /** The button or field that had the focus is gone. */
+  /** Called when the button or field that had the focus is gone, so that the focus can be moved. */
   onDone(): void
   /** The agent has taken a message while the user was changing it: gives what they had written. */
   onOvertaken(text: string): void
@@ -39,7 +39,7 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
   )
   const heading = `${t('queueTitle')} · ${messages.length}`
   const known = useRef({ sessionId, count: messages.length })
-  // The message has left its field, and stands nowhere in the conversation yet.
+  // Tells screen readers of a queued message: it has left the field, and the conversation does not show it yet.
   useEffect(() => {
     const { current } = known
     if (current.sessionId === sessionId && messages.length > current.count) announce(heading)
@@ -109,7 +109,7 @@ interface QueuedMessageProps {
   onRemove(event: MouseEvent<HTMLElement>): void
 }
 
-/** More than its lines can hold: laying out a pasted megabyte would take seconds. */
+/** More than the lines of a queued message can hold: laying out a pasted megabyte would take seconds. */
 const SHOWN_LENGTH = 2000
 
 function QueuedMessage({ message: { text, images }, onEdit, onRemove }: QueuedMessageProps) {
@@ -128,7 +128,7 @@ function QueuedMessage({ message: { text, images }, onEdit, onRemove }: QueuedMe
 
 interface QueuedMessageEditorProps {
   text: string
-  /** So many characters of the message go along unseen. */
+  /** How many characters of the message are not shown. They are sent unchanged. */
   hiddenCount: number
   onTextChange(text: string): void
   onSave(): void

@@ -20,11 +20,11 @@ interface SendButtonsProps {
   onStop?: (() => void) | undefined
 }
 
-/** The right end of the composer: how much there is, and what becomes of it. */
+/** The right end of the composer: how full the context is, how long the draft, and the buttons that clear, stop and send. */
 export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, onStop }: SendButtonsProps) {
   const { t } = useTranslation('chat')
   const { t: common } = useTranslation('common')
-  // Apart, so that typing does not count a megabyte again.
+  // Pasted texts are counted apart from the typed one, so that typing does not count a pasted megabyte again.
   const tokens = useDebouncedTokens(draft.text) + useDebouncedTokens(draft.longTexts.join('\n\n'))
   return (
     <>

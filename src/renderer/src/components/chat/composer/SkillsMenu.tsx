@@ -15,7 +15,10 @@ import { focusComposer } from './composer-field.ts'
 import type { ComposerToolProps } from './composer-tool-props.ts'
 import { ToolButton } from './ToolButton.tsx'
 
-/** What is added to a message: a skill for the next one, and whose tools agents are offered with all. */
+/**
+ * A menu with skills for the next message, and with the bots and MCP servers whose tools agents are offered with every
+ * message.
+ */
 export function SkillsMenu({ disabled, onSelectSkill }: ComposerToolProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'skills' })
   const hasChosen = useRef(false)
@@ -25,7 +28,7 @@ export function SkillsMenu({ disabled, onSelectSkill }: ComposerToolProps) {
   })
   const bots = useBotEntries()
   const servers = useServerEntries()
-  // What is there shows at once, and what has changed since follows.
+  // The menu opens with the lists that are known, and they are loaded anew meanwhile.
   const load = (isOpen: boolean) => {
     if (!isOpen) return
     void useSkillsStore.getState().loadSkills()
@@ -42,7 +45,7 @@ export function SkillsMenu({ disabled, onSelectSkill }: ComposerToolProps) {
         onOpenChange={load}
         onCloseAutoFocus={(event) => {
           if (!hasChosen.current) return
-          // The message is what comes next.
+          // Once a skill is chosen, the user goes on with the message.
           hasChosen.current = false
           event.preventDefault()
           focusComposer()

@@ -74,5 +74,5 @@ export function ThinkingControl({ config, disabled }: ThinkingControlProps) {
   )
 }
 
-/** No model calls a level that. */
+/** The menu's value for "no thinking". It begins with a blank, so that no model has a level of this name. */
 const OFF = ' off'

@@ -5,7 +5,7 @@ import { Tooltip } from '../../ui/Tooltip.tsx'
 
 export interface ToolButtonProps extends ButtonProps {
   hint: string
-  /** It opens something from which to choose. */
+  /** The button opens a menu, and has an arrow that says so. */
   opens?: boolean
 }
 

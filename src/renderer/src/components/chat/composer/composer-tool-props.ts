@@ -1,7 +1,7 @@
 /** What a button below the message gets; `features/composer-tools.ts` lists them. */
 export interface ComposerToolProps {
-  /** While the agent works. */
+  /** True while the agent works. */
   disabled: boolean
-  /** The next message asks for this skill. */
+  /** Makes the next message ask for this skill. */
   onSelectSkill(name: string): void
 }

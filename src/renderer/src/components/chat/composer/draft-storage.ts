@@ -3,19 +3,19 @@ import { answerOf, openPageDatabase } from '../../../base/page-database.ts'
 import type { Draft } from './draft.ts'
 
 const DATABASE = 'zenthari-drafts'
-/** Apart, so that typing does not write the pictures again. */
+/** Pictures have a store of their own, so that typing does not write them again. */
 const STORES = ['texts', 'images'] as const
 const PAUSE_MS = 300
-/** In the local storage. */
+/** The key in the local storage for drafts that were not yet in the database when the page closed. */
 const FAREWELL = 'zenthari-unstored-drafts'
-/** Without pictures where they found no room: those that are stored already then stay. */
+/** `images` is absent where the local storage had no room for them: those in the database then stay. */
 type FarewellDraft = Omit<Draft, 'images'> & Partial<Pick<Draft, 'images'>>
 
 let database: IDBDatabase | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
-/** To be written as soon as the present work is done. */
+/** A write is due at the end of the current task. */
 let isDue = false
-/** All that is not on disk yet. */
+/** Drafts that are not on disk yet. */
 const waiting = new Map<string, Draft>()
 const storedImages = new Map<string, Draft['images']>()
 
@@ -47,14 +47,14 @@ export async function readStoredDrafts(): Promise<Map<string, Draft>> {
   )
 }
 
-/** Typing is written when it pauses; what has been sent must not come back, and is removed at once. */
+/** A draft is written when typing pauses. An empty one is removed at once, since a sent message must not come back. */
 export function storeDraft(id: string, draft: Draft): void {
   waiting.set(id, draft)
   const isGone = !draft.text && !draft.longTexts.length && !draft.images.length
   if (!isGone) timer ??= setTimeout(writeWaiting, PAUSE_MS)
   else if (!isDue) {
     isDue = true
-    // Once for all that go together: a thousand conversations are deleted with one click.
+    // One write for all drafts that go together: a single click can delete a thousand conversations.
     queueMicrotask(() => {
       isDue = false
       writeWaiting()
@@ -97,16 +97,16 @@ function write(
   transaction.commit()
 }
 
-/** When the page goes, its browser may give up what the database has not finished. The local storage takes it at once. */
+/** When the page closes, the browser may drop what the database has not finished. The local storage is written at once. */
 function sayFarewell(): void {
   if (!waiting.size) return
-  // First: the local storage may be full.
+  // The database comes first, since the local storage may be full.
   writeWaiting()
   const drafts: [string, FarewellDraft][] = [...waiting]
   try {
     localStorage.setItem(FAREWELL, JSON.stringify(drafts))
   } catch {
-    // There is room for a few megabytes, which pictures may exceed.
+    // The local storage has room for a few megabytes, which pictures may exceed.
     const texts = drafts.map(([id, draft]) => [
       id,
       { ...draft, images: draft.images?.length ? undefined : [] },

@@ -3,7 +3,7 @@ import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 
 export interface Draft {
   text: string
-  /** Pasted texts that follow it. The field would take seconds to lay out a megabyte, and again with every key. */
+  /** Pasted texts that follow `text`. In the field, a megabyte would take seconds to lay out, again with every key. */
   longTexts: string[]
   images: ImageAttachment[]
   /** The name of the skill that the message asks for. */

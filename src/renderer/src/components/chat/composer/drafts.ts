@@ -28,14 +28,14 @@ export function setDraft(id: string, draft: Draft): void {
   storeDraft(id, draft)
 }
 
-/** Only to be looked at: on disk stays what the user was writing. */
+/** Shows another draft, such as an earlier message. What the user was writing stays on disk. */
 export const showDraft = (id: string, draft: Draft): void => useDraftStore.setState({ [id]: draft })
 
 export function changeDraft(id: string, patch: Partial<Draft>): void {
   setDraft(id, { ...getDraft(id), ...patch })
 }
 
-/** What was written while the message was on its way belongs to the next one. */
+/** Removes what was sent. What was written while the message was on its way belongs to the next one. */
 export function dropSentDraft(id: string, sent: Draft): void {
   const { text, longTexts, images, skill } = getDraft(id)
   setDraft(id, {
@@ -46,7 +46,7 @@ export function dropSentDraft(id: string, sent: Draft): void {
   })
 }
 
-/** Before what is written there already. */
+/** Puts the draft before what is already written in `to`. */
 export function moveDraft(from: string, to: string): void {
   const draft = getDraft(from)
   if (from === to || isEmptyDraft(draft)) return
@@ -68,7 +68,8 @@ export function keepDrafts(): () => void {
         if (isEmptyDraft(early)) useDraftStore.setState({ [id]: draft })
         else setDraft(id, joinDrafts(draft, early))
       }
-      // It was written before the rest, and nobody is at work any more whom it could wait for.
+      // A queue becomes a draft again, since after a start no agent is at work. It comes first: it was written before the
+      // rest.
       for (const [id, draft] of queues) {
         const sessionId = id.slice(QUEUED.length)
         setDraft(sessionId, joinDrafts(draft, getDraft(sessionId)))
@@ -80,7 +81,7 @@ export function keepDrafts(): () => void {
   const stopStoring = subscribePendingSessionMessages(storeQueue)
   const stop = followSessions({
     drop(sessionId) {
-      // One that was only emptied keeps it, and in memory it waits for an "Undo".
+      // A conversation that was only emptied keeps its draft. That of a deleted one stays in memory, for "Undo".
       const isGone = !useChatStore.getState().sessions.some(({ id }) => id === sessionId)
       if (isGone) storeDraft(sessionId, EMPTY_DRAFT)
     },
@@ -93,7 +94,7 @@ export function keepDrafts(): () => void {
   }
 }
 
-/** Stands before the session's id, for what waits in its queue. */
+/** Stands before a session's id in the key of its queue. */
 const QUEUED = 'queued '
 
 function storeQueue(sessionId: string): void {

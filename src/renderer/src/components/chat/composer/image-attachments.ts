@@ -6,13 +6,13 @@ import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { texts } from '../../../locales/texts.ts'
 import { MOST_PIXELS } from '../../ui/picture/load-picture.ts'
 
-/** What the model servers take. */
+/** The picture formats that model servers accept. */
 export const ACCEPTED_IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
 const MAX_IMAGE_SIZE = 20 * 1024 * 1024
 
 export const isPicture = (file: File) => ACCEPTED_IMAGE_TYPES.includes(file.type)
 
-/** In the order of the files. The user is told which of them cannot be attached. */
+/** Reads the pictures in the order of the files, and tells the user which of them cannot be attached. */
 export async function readImages(files: File[]): Promise<ImageAttachment[]> {
   const read = await Promise.all(files.map(fileToImageAttachment))
   const refused = files.filter((_, index) => !read[index])
@@ -33,12 +33,15 @@ async function fileToImageAttachment(file: File): Promise<ImageAttachment | null
     reader.onerror = () => resolve(null)
     reader.readAsDataURL(file)
   })
-  // One that the browser cannot draw is refused by every model server, with the whole message.
+  // Every model server refuses a picture that the browser cannot draw, and the whole message with it.
   if (typeof dataUrl !== 'string' || !(await isWhole(file, dataUrl))) return null
   return { id: nanoid(), dataUrl, mediaType: file.type }
 }
 
-/** Only the first frame is drawn, and none of one that is huge on the screen. */
+/**
+ * Whether the browser can draw the picture. Tries only the first frame, and nothing of a picture that is too large to be
+ * shown.
+ */
 async function isWhole(file: File, address: string): Promise<boolean> {
   const size = await measurePicture(address)
   if (!size || size.width * size.height > MOST_PIXELS) return size !== undefined

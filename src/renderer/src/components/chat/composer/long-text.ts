@@ -1,7 +1,7 @@
 /** As many characters as a field takes without a pause. */
 export const LONGEST_IN_FIELD = 30_000
 
-/** What can be edited of a text that was sent, and the rest, such as a pasted log, which stays as it is. */
+/** Splits a text that was sent into what can be edited and the rest, such as a pasted log, which stays as it is. */
 export function splitLongText(text: string): [string, string] {
   if (text.length <= LONGEST_IN_FIELD) return [text, '']
   const end = ['\n\n', '\n'].map((mark) => text.lastIndexOf(mark, LONGEST_IN_FIELD)).find((at) => at > 0)

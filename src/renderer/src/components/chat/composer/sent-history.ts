@@ -11,7 +11,7 @@ export function noteSent(sessionId: string, message: Draft): void {
 
 export const getSentMessages = (sessionId: string): Draft[] => sentMessages.get(sessionId) ?? []
 
-/** Where the user is in the history, and what was in the box before. */
+/** Where the user is in the history, and what was in the message field before. */
 interface Walk {
   index: number
   shown: Draft
@@ -20,7 +20,10 @@ interface Walk {
 
 const walks = new Map<string, Walk>()
 
-/** One step up to older messages or down to newer ones; nothing where there is none. A changed draft begins anew. */
+/**
+ * Gives the next older ("up") or newer ("down") message, or undefined where there is none. Once the user has changed the
+ * shown message, the next step starts again from the latest.
+ */
 export function walkHistory(id: string, draft: Draft, direction: 'up' | 'down'): Draft | undefined {
   const sent = getSentMessages(id)
   const walk = walks.get(id)
@@ -29,13 +32,13 @@ export function walkHistory(id: string, draft: Draft, direction: 'up' | 'down'):
   if (next === sent.length) return endWalk(id)
   const message = sent[next]
   if (!message) return undefined
-  // Each is shown as a new value, so that what the user makes of it is told from the message itself.
+  // The message is copied, so that only the draft which this step shows counts as unchanged.
   const shown = { ...message }
   walks.set(id, { index: next, shown, before })
   return shown
 }
 
-/** Answers what was in the box when the user turned to what they had sent. */
+/** Leaves the history, and gives back what was in the message field before. */
 export function endWalk(id: string): Draft | undefined {
   const before = walks.get(id)?.before
   walks.delete(id)

@@ -11,11 +11,11 @@ import { readImages } from './image-attachments.ts'
 import { LONGEST_IN_FIELD } from './long-text.ts'
 import { endWalk, noteSent, walkHistory } from './sent-history.ts'
 
-/** One that was not accepted is the user's again, who has been told why. */
+/** What became of a sent message. One that was not accepted stays in the composer, and the user has been told why. */
 export type Delivery =
   /** The conversation that the message was meant for, which may be new. */
   | { sessionId: string; isAccepted: boolean }
-  /** It was to begin one, and none has begun. */
+  /** The message was to begin a conversation, and none has begun. */
   | { sessionId?: undefined; isAccepted: false }
 
 export interface ComposerState {
@@ -30,7 +30,7 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
   const insertion = useUIStore((state) => state.pendingInsertText)
   useFocus(field, isStreaming)
 
-  /** Once the new text is drawn. */
+  /** Waits for the next frame, in which the new text is drawn. */
   const goToEnd = () => requestAnimationFrame(() => focusAtEnd(field.current))
 
   useEffect(() => {
@@ -50,10 +50,10 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
       // The second half of a double click is not another message.
       if (isSending.current || !canSend || !hasContent(draft)) return
       isSending.current = true
-      // The button is about to be disabled, and would lose the focus.
+      // The send button is about to be disabled, and would lose the focus.
       field.current?.focus()
       const written = draft.text.trim()
-      // A chat has no tools, and none that would hand out a skill.
+      // The mode "Chat" has no tools, so none that could load a skill.
       const skill = useUIStore.getState().mode === 'chat' ? null : draft.skill
       const text = skill ? `[Skill: ${skill}]\n${written}` : written
       const message = [text, ...draft.longTexts].filter(Boolean).join('\n\n')
@@ -66,21 +66,23 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
             dropSentDraft(id, draft)
             if (leftBefore) setDraft(id, joinDrafts(leftBefore, getDraft(id)))
           })
-          // What is typed before the next frame must not come behind the sent text.
+          // Updates the field at once: until the next frame it would still hold the sent text, and what is typed would come
+          // behind it.
           if (field.current) field.current.value = getDraft(id).text
         }
-        // What is left goes on in the conversation that has begun.
+        // The rest of the draft goes on in the conversation that has begun.
         moveDraft(id, delivery.sessionId ?? id)
       } finally {
         isSending.current = false
       }
     },
 
-    /** Answers whether there was one to show. */
+    /** Answers whether there was an earlier or later message to show. */
     showSent(direction: 'up' | 'down'): boolean {
       const next = walkHistory(id, getDraft(id), direction)
       if (!next) return false
-      // Drawn at once: with the next frame, the caret would jump away from whoever has moved it meanwhile.
+      // The message is drawn at once: with the next frame, the caret would jump away from where the user has moved it
+      // meanwhile.
       flushSync(() => showDraft(id, next))
       focusAtEnd(field.current)
       return true
@@ -99,15 +101,15 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
   }
 }
 
-/** Whoever opens a conversation, or has read its answer, goes on by writing. */
+/** Puts the caret into the field when the user opens a conversation or an answer ends, so that they can go on writing. */
 function useFocus(field: { current: HTMLTextAreaElement | null }, isStreaming: boolean) {
   const wasShown = useRef(false)
   useEffect(() => {
     const isFirst = !wasShown.current
     wasShown.current = true
     const isFree = document.activeElement === document.body
-    // The first message of a conversation is answered already when its page comes, and its writer may type on. Later it
-    // must not be taken from a reader who scrolls by keyboard, nor from another field.
+    // The page of a new conversation appears when its first message is already being answered, and the user may go on
+    // typing. Later, the focus must not be taken from a reader who scrolls by keyboard, nor from another field.
     if (isStreaming ? isFirst && isFree : isFirst || isFree) focusAtEnd(field.current)
   }, [field, isStreaming])
 }

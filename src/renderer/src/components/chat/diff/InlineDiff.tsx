@@ -52,7 +52,7 @@ const SIGNS = { keep: '', add: '+', del: '-' }
 const TAGS = { keep: 'div', add: 'ins', del: 'del' } as const
 
 function Line({ line, words }: { line: DiffLine; words: Piece[] | undefined }) {
-  // Their names tell a screen reader what the colours tell the eye.
+  // `ins` and `del` tell a screen reader what the colours tell the eye.
   const Tag = TAGS[line.type]
   return (
     <Tag data-line={line.oldNum ?? line.newNum} data-sign={SIGNS[line.type]}>

@@ -8,12 +8,12 @@ export interface Piece {
 
 const WORDS = /[\p{L}\p{N}_]+|\s+|./gu
 const MOST_WORDS = 200
-/** So that the sums stay small. */
+/** Words longer than this count as if they had this length, so that the sums of `matchEqual` fit into 16 bits. */
 const LONGEST_WEIGHED = 99
-/** With less in common, a line is another line, and marks in it only confuse. */
+/** Two lines that have less in common are not versions of one line, and marks in them would only confuse. */
 const LEAST_IN_COMMON = 0.3
 
-/** A changed stretch lists its removed lines first: each belongs to the added one at the same place. */
+/** In a changed stretch the removed lines come first; each is compared with the added line at the same place. */
 export function findChangedWords(lines: DiffLine[]): Map<DiffLine, Piece[]> {
   const found = new Map<DiffLine, Piece[]>()
   for (let start = 0; start < lines.length; start++) {

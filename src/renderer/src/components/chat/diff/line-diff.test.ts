@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { findChangedWords } from './changed-words.ts'
 import { computeDiff, countChanges, foldContext } from './line-diff.ts'
 
-/** Such as "k1,1 d2 a2": what happens to each line, and its numbers. */
+/** A diff as text, such as "k1,1 d2 a2": what happens to each line, and its numbers. */
 const diff = (before: string, after: string) =>
   computeDiff(before, after)
     .map(({ type, oldNum, newNum }) => type[0] + [oldNum, newNum].filter(Boolean).join(','))
@@ -41,7 +41,7 @@ test('changed words are marked, unless hardly anything is the same', () => {
       pieces.map(({ text, isChanged }) => (isChanged ? `[${text}]` : text)).join(''),
     )
   expect(marked("toContain('2025')", 'toContain(day)')).toEqual(["toContain(['2025'])", 'toContain([day])'])
-  // Words are kept rather than signs.
+  // Where not everything can be matched, words are matched rather than punctuation.
   expect(marked('return order.closedAt.toISO(0, 10)', 'return dayIn(x.tz, order.closedAt)')).toEqual([
     'return order.closedAt[.toISO(0, 10])',
     'return[ dayIn(x.tz,] order.closedAt)',

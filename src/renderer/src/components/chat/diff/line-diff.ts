@@ -35,15 +35,15 @@ export function computeDiff(oldText: string, newText: string): DiffLine[] {
 
 export interface Step {
   type: DiffLine['type']
-  /** In the new list for "add", else in the old one. */
+  /** The place in the new list for "add", else in the old one. */
   at: number
-  /** Of "keep": its place in the new list. */
+  /** For "keep", the place in the new list. */
   other: number
 }
 
 /**
- * The fewest removals and additions that turn one list into the other; within a change the removals come first.
- * With `weigh`, whole numbers, what weighs more is rather kept.
+ * The fewest removals and additions that turn one list into the other; within a change the removals come first. `weigh`
+ * gives whole numbers: where not all can be kept, the heavier texts are.
  */
 export function matchEqual(before: string[], after: string[], weigh = (_text: string) => 1): Step[] {
   const width = after.length + 1

@@ -16,10 +16,11 @@ type Change = Pick<ToolCallView, 'name' | 'input' | 'replaced'>
 function countChange(change: Change): { added: number; removed: number } {
   const { name, input, replaced } = change
   const edits = editsOf(change)
-  // A long text that a helper has written is not kept, and one that arrives comes after its path.
+  // `content` may be missing: the stores keep no long text of a sub-agent's call, and while a call arrives, its path comes
+  // first.
   if (name === 'Write' && !edits.length && input.content !== undefined) {
     const text = textOf(input.content)
-    // As the numbers beside the lines: the last line break begins none.
+    // Counted like the numbers beside the lines: a line break at the end begins no further line.
     return { added: countLines(text) - Number(text.endsWith('\n')), removed: 0 }
   }
   const sum = { added: 0, removed: replaced?.missingLines ?? 0 }

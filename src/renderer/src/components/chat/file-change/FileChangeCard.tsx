@@ -35,7 +35,7 @@ export const FileChangeCard = memo(function FileChangeCard(call: ToolCallView) {
   const look = LOOKS.get(replaced ? 'Edit' : name)
   const Icon = look?.Icon ?? FileCode
   const isWaiting = status === 'waiting'
-  // Nobody knows whether a call that was interrupted has changed anything, and one that waits has not yet.
+  // No colour where nothing is known to have changed: the call was interrupted, or still waits.
   const tone = status === 'unknown' || isWaiting ? undefined : look?.tone
   const path = pathOf(input)
   const duration = formatDuration(call)
@@ -57,7 +57,7 @@ export const FileChangeCard = memo(function FileChangeCard(call: ToolCallView) {
           status === 'unknown' ? (
             <Badge>{t('toolCall.callStatus.unknown')}</Badge>
           ) : (
-            // Only then is it certain, and a call that failed or was refused has changed nothing.
+            // Only a completed call has certainly made or deleted the file.
             status === 'completed' && !replaced && <Outcome name={name} />
           )
         }

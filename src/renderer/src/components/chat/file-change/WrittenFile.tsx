@@ -18,7 +18,7 @@ export interface WrittenFileProps {
   content: string
   /** The content still arrives. */
   isStreaming: boolean
-  /** Where nothing above it names the file. */
+  /** Shows the file's name. Set where nothing above the content shows it already. */
   hasTitle?: boolean
   tone?: Tone | undefined
 }

@@ -9,7 +9,10 @@ export interface Edit {
   explanation?: string | undefined
 }
 
-/** An empty text may still be on its way; once the call is whole, it tells that something goes or is new. */
+/**
+ * While a call arrives, an empty text may still be on its way. Once the call is whole, it means that lines are only removed
+ * or only added.
+ */
 export function hasArrived(
   { oldText, newText }: Pick<Edit, 'oldText' | 'newText'>,
   status: ToolCallView['status'],

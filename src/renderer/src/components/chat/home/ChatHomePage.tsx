@@ -22,7 +22,8 @@ export function ChatHomePage() {
   const usesFolder = mode !== 'chat'
   if (!usesFolder && isChoosing) setChoosing(false)
   const { title, description, suggestions, folderSuggestions } = modeHints[mode]
-  // In "tavrin" mode a folder comes first; "code" may begin with an empty one.
+  // Proposals about a folder's content fit `tavrin`, where work begins with a folder; in `code` the folder may still be
+  // empty.
   const proposals = (mode === 'tavrin' && folderSuggestions) || suggestions
   const Icon = modes.find(({ value }) => value === mode)?.icon
 

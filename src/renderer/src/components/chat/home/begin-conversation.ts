@@ -5,7 +5,10 @@ import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import type { Delivery } from '../composer/use-composer.ts'
 
-/** The first message makes the conversation, and is sent in it. It stays where it was written while no model could answer. */
+/**
+ * Creates the conversation with its first message. While no model can answer, none is created, and the message stays in the
+ * composer.
+ */
 export async function beginConversation(text: string, images: ImageAttachment[]): Promise<Delivery> {
   if (!(await findTurnModel())) return { isAccepted: false }
   const sessionId = useChatStore.getState().createSession(useUIStore.getState().mode)

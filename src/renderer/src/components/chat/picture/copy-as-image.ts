@@ -6,9 +6,9 @@ import { embedLoadedFonts } from './embed-fonts.ts'
 import { usedProperties } from './used-properties.ts'
 
 const PIXEL_RATIO = 2
-/** In pixels: the browser draws no higher one. */
+/** In pixels: the browser draws no higher picture. */
 const HIGHEST_PICTURE = 65_535
-/** Above the first message. Below the last one stays the room of the button that asks again. */
+/** Space above the first message. Below the last one, the space of the footer remains. */
 const MARGIN = 24
 
 /** In a picture nothing scrolls: what is too wide must wrap, and what was out of sight is drawn too. */
@@ -50,7 +50,10 @@ export async function copyAsImage(): Promise<void> {
   }
 }
 
-/** The browser puts off those that nobody has scrolled to, and each copy but the first would wait half a minute for them. */
+/**
+ * Loads the pictures that nobody has scrolled to yet, which the browser puts off. Otherwise, every copy but the first would
+ * wait half a minute for them.
+ */
 async function loadPictures(column: HTMLElement): Promise<void> {
   const load = (picture: HTMLImageElement) => {
     picture.loading = 'eager'
@@ -63,7 +66,7 @@ async function draw(column: HTMLElement): Promise<Blob> {
   const { domToBlob } = await import('modern-screenshot')
   const width = column.clientWidth
   const height = column.clientHeight + MARGIN
-  // With fewer pixels than it has here nobody could read it.
+  // With fewer pixels than on the screen, nobody could read the text.
   if (height > HIGHEST_PICTURE) throw new Error(texts.t('layout.tooLongForImage', { ns: 'layout' }))
   const ground = column.closest('.window-page') ?? document.body
   return await domToBlob(column, {

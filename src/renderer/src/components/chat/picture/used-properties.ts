@@ -1,10 +1,13 @@
-/** Nothing of it shows in a still picture, or, as the sides by direction, it is there under another name. */
+/**
+ * Properties that a still picture does not need: they show only in motion or in use, or are there under another name as
+ * well, as `margin-inline-start` is under `margin-left`.
+ */
 const UNSEEN =
   /^(--|animation|transition|scroll|touch|user-|pointer|cursor|contain|mask|border-image|font-variant-(?!numeric))|-(block|inline)-/
 
 /**
- * What any style of the window sets, for everything below `column`. An element has three times as many properties, and to
- * compare all of them is what takes the time in copying a long conversation.
+ * The properties that any style of the window sets for `column` and what is in it. An element has three times as many, and
+ * comparing them takes most of the time in which a long conversation is copied.
  */
 export function usedProperties(column: HTMLElement): string[] {
   const names = new Set<string>()

@@ -22,14 +22,15 @@ import { outputAsString } from '../tool-output/output-content.ts'
 import { QuestionBlock } from './QuestionBlock.tsx'
 import './question.css'
 
-/** Questions of the agent: one after the other until they are answered, then what was. */
+/** Questions of the agent: one after the other until they are answered, then the answers. */
 export function AskUserQuestionCard({ toolUseId = '', input, output, status, failure }: ToolCallView) {
   const { t } = useTranslation('chat')
   const answers = useQuestionStore((state) => state.answers[toolUseId])
-  // The call has taken them a moment before its result is there: the question must not come back for it.
+  // The card keeps the answers, since the call takes them out of the store a moment before its result is there: meanwhile
+  // the question must not come back.
   const [given, setGiven] = useState(answers)
   if (answers && answers !== given) setGiven(answers)
-  // Without an answer of the tool it was stopped: what it asked can still be read.
+  // Only a failure of the tool itself takes the place of the question. One that was stopped can still be read.
   if (failure && !isEnding(failure)) {
     return (
       <ToneBox tone="danger" mark={<TriangleAlert aria-hidden />} title={t('error.label')}>
@@ -47,7 +48,7 @@ export function AskUserQuestionCard({ toolUseId = '', input, output, status, fai
         mark={<Check aria-hidden />}
         title={t(isPart ? 'question.answeredInPart' : 'question.answered')}
       >
-        {/* Its title says so already. */}
+        {/* Leaves out "User answered:", which the title says already. */}
         {told
           .replace(/^User answered:\s*/, '')
           .replace(REST_LEFT_OPEN, '')
@@ -56,7 +57,7 @@ export function AskUserQuestionCard({ toolUseId = '', input, output, status, fai
     )
   }
   const questions = readQuestions(input.questions)
-  // Calls before it may still run: then the answers wait for their turn, and not the user.
+  // Calls before this one may still run. The user can answer already, and the answers wait for the call's turn.
   const isWaiting = status === 'running' || status === 'waiting'
   if (given && isWaiting) {
     return (
@@ -72,7 +73,7 @@ export function AskUserQuestionCard({ toolUseId = '', input, output, status, fai
       isWaiting={isWaiting}
       isOver={failure !== undefined || isWrittenInstead}
       onSubmit={(answers) => {
-        // The button goes, and would take the focus with it.
+        // The button disappears, and would take the focus with it.
         focusComposer()
         answerQuestions(toolUseId, collectAnswers(questions, answers))
       }}
@@ -83,7 +84,7 @@ export function AskUserQuestionCard({ toolUseId = '', input, output, status, fai
 interface QuestionsProps {
   toolUseId: string
   questions: AskedQuestion[]
-  /** They are whole, and the run goes on. */
+  /** The user can answer: the questions have arrived completely, and the run goes on. */
   isWaiting: boolean
   /** The run has ended without an answer. */
   isOver: boolean
@@ -94,7 +95,8 @@ const NOT_BEGUN = { answers: [], position: 0 }
 
 function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: QuestionsProps) {
   const { t } = useTranslation('chat')
-  // Whoever is asked may have to look it up first, in another conversation.
+  // Answers that are not sent yet are kept in a store, since the user may have to look something up in another conversation
+  // first.
   const { answers, position } = useQuestionStore(({ begun }) => begun[toolUseId]) ?? NOT_BEGUN
   const [hasMoved, setMoved] = useState(false)
   const question = questions[position]
@@ -130,7 +132,7 @@ function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: Questi
                 {t('question.waiting')}
               </>
             )}
-            {/* It is drawn as faintly as the rest, and can still be read. */}
+            {/* A question that is over is drawn faintly. Darker ink keeps this note readable. */}
             {isOver && <span className="text-ink">{t('question.unanswered')}</span>}
           </>
         }

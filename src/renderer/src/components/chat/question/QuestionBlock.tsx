@@ -10,12 +10,12 @@ import { isComposing } from '../../ui/typing-keys.ts'
 
 export interface QuestionBlockProps {
   question: AskedQuestion
-  /** At the right of its first line. */
+  /** Stands at the right of the question's first line. */
   aside: ReactNode
   answer: PickedAnswer
   onAnswer(answer: PickedAnswer): void
   disabled: boolean
-  /** The user has come here from another question, whose button is gone. */
+  /** Set when the user comes from another question, whose button had the focus and is gone. */
   takesFocus: boolean
 }
 
@@ -36,7 +36,7 @@ export function QuestionBlock({
   }, [takesFocus])
   const pick = (value: string) => {
     const next = togglePick(question, answer, value)
-    // The field that comes with this answer is what the user goes on with.
+    // Drawn at once, since the field that comes with "Other" takes the focus next.
     flushSync(() => onAnswer(next))
     if (value === OTHER && next.picks.includes(OTHER)) field.current?.focus()
   }
@@ -77,7 +77,7 @@ export function QuestionBlock({
           onChange={(event) => onAnswer({ ...answer, text: event.target.value })}
           onKeyDown={(event) => {
             if (event.key !== 'Escape' || isComposing(event)) return
-            // It leaves the field. Only the next one stops the run, and with it the question.
+            // The first Escape leaves the field. Only the next one stops the run, and with it the question.
             event.preventDefault()
             heading.current?.focus()
           }}
@@ -90,6 +90,6 @@ export function QuestionBlock({
 interface Option {
   label: string
   description?: string
-  /** Its label, if it has none. */
+  /** What is answered when this option is picked; the label if absent. */
   value?: string
 }

@@ -83,7 +83,7 @@ export function SubAgentCard({
   )
 }
 
-/** Closed at first; opens when the work that was watched is done, unless its reader has turned to something else. */
+/** A result is closed at first, and opens when the work ends while its reader follows the end of the conversation. */
 function useOpenAfter(isActive: boolean) {
   const followsEnd = useContext(FollowsEndContext)
   const [isOpen, setOpen] = useState(false)

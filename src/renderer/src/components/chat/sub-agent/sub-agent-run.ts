@@ -15,7 +15,7 @@ export interface SubAgentRunView {
   /** Absent while it works. */
   elapsed?: number | undefined
   usage?: SubAgentMeta['usage'] | undefined
-  /** What it has written; once it is there the result, or why there is none. */
+  /** What the sub-agent has written so far; in the end its result, or why there is none. */
   text: string
   hasResult: boolean
   failure?: ToolCallView['failure']
@@ -26,7 +26,7 @@ export function viewSubAgentRun(
   record: SubAgentState | undefined,
 ): SubAgentRunView {
   const hasFailed = failure && (!isEnding(failure) || failure.reason === 'denied')
-  // What the record has of a stopped one is written for the model.
+  // The output of a stopped run is written for the model. The record has the sub-agent's own words.
   const result = failure?.reason === 'stopped' && record ? undefined : readResult(output)
   if (result || hasFailed) {
     const { meta, text = '' } = result ?? {}
@@ -58,7 +58,7 @@ export function viewSubAgentRun(
   }
 }
 
-/** Nothing for one that was cut within its header: of a stopped run no more than that may be known. */
+/** Undefined for a result that was cut within its header: the card then shows what the record still knows. */
 function readResult(output: ToolCallView['output']): ReturnType<typeof parseSubAgentMeta> | undefined {
   if (output === undefined) return undefined
   if (typeof output !== 'string') return { text: '' }

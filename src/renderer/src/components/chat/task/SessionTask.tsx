@@ -8,7 +8,7 @@ interface SessionTaskProps {
   activeForm?: string | undefined
 }
 
-/** A task of the conversation on screen as it stands now: nobody goes on with one once its agent has stopped. */
+/** A task of the conversation on screen. One in progress shows as interrupted when the agent no longer works. */
 export function SessionTask({ status, subject, activeForm }: SessionTaskProps) {
   const isAtWork = useIsAtWork(useChatStore((state) => state.activeSessionId))
   if (status !== 'in_progress') return <TaskRow status={status}>{subject}</TaskRow>

@@ -9,7 +9,7 @@ import type { ToolCallView } from '../tool-call/call-view.ts'
 import { ToolCallCard } from '../tool-call/ToolCallCard.tsx'
 import { SessionTask } from './SessionTask.tsx'
 
-/** The task list as it is now, wherever the agent has added to it or moved it on; a call that has failed says why. */
+/** Shows the task list as it is now, whichever call has changed it. A failed call shows its failure instead. */
 export function TaskCard(call: ToolCallView) {
   return call.failure ? <ToolCallCard {...call} /> : <TaskList {...call} />
 }

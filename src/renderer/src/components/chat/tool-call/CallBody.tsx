@@ -41,7 +41,7 @@ export function hasBody({ input, output, failure }: ToolCallView): boolean {
   return hasInput(input) || output !== undefined || failure !== undefined
 }
 
-/** One plate for both: the command is the title of what it prints. */
+/** The command and its output share one plate, with the command as its title. */
 function Command({ call: { toolUseId, input, output, status } }: { call: ToolCallView }) {
   const { t } = useTranslation('chat')
   const { description, timeout } = input

@@ -1,4 +1,4 @@
-/** What is written into a file. */
+/** The inputs of calls that write or edit a file. */
 import { DiffBlock } from '../diff/DiffBlock.tsx'
 import { hasArrived } from '../file-change/edits.ts'
 import { WrittenFile } from '../file-change/WrittenFile.tsx'

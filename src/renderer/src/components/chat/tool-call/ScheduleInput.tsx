@@ -8,7 +8,7 @@ import { textOf } from './tool-input.ts'
 export function ScheduleInput({ input }: { input: Record<string, unknown> }) {
   const { t } = useTranslation('chat')
   const { schedule, name, prompt, agentId, deleteAfterRun } = input
-  // Models also give the expression alone. A list has functions of its own called "at" and "every".
+  // Models also give the cron expression alone. Arrays are left out, since they have methods called `at` and `every`.
   const {
     expr,
     every,

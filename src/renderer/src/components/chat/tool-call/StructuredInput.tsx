@@ -19,7 +19,7 @@ interface InputProps {
 }
 
 export function ReadInput({ call: { input, output } }: InputProps) {
-  // The title of its result says the same.
+  // A whole file that was read needs no input line: the title of the result names the file already.
   if (output !== undefined && Object.keys(input).length === 1) return null
   return <Subject icon={<File />} text={pathOf(input)} details={details(input, 'offset', 'limit')} />
 }
@@ -51,7 +51,7 @@ export function DelegationInput({ call: { input } }: InputProps) {
   )
 }
 
-/** Without a job it is about all of them. */
+/** Without a `jobId`, the call is about all jobs. */
 export function JobInput({ call: { input } }: InputProps) {
   const { t } = useTranslation('chat')
   const { jobId, patch } = input
@@ -71,7 +71,7 @@ export function hasInput(input: Input): boolean {
 
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-/** `isOwn`: of a tool of the application. */
+/** `isOwn` is true for a tool of the application itself, whose fields have names in the user's language. */
 export function AllFields({ input, isOwn }: { input: Input; isOwn: boolean }) {
   const nameOf = useFieldNames(isOwn)
   const fields = Object.entries(input).filter(([, value]) => isGiven(value))

@@ -42,7 +42,7 @@ export const ToolCallCard = memo(function ToolCallCard(call: ToolCallView) {
   )
 })
 
-/** Opens each time there is a reason to, and never closes by itself. */
+/** Opens a card each time there is a reason to, and never closes it. */
 function useAutoOpen(hasReason: boolean, id: string | undefined) {
   const [isOpen, setOpen] = useKeptState(id && `open ${id}`, hasReason)
   const [hadReason, setHadReason] = useState(hasReason)

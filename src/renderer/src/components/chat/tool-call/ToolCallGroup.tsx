@@ -11,9 +11,12 @@ import { useToolLabel } from './use-tool-label.ts'
 export interface ToolCallGroupProps {
   toolName: string
   items: ToolCallView[]
-  /** Folding between two rounds of a run would take its cards away and bring them back each time. */
+  /**
+   * Set while the agent may still call the same tool again. The group then stays open: folding it between two rounds would
+   * remove its cards and bring them back each time.
+   */
   mayGrow?: boolean
-  /** A card for each of them. */
+  /** A card for each call. */
   children: ReactNode
 }
 
@@ -21,7 +24,8 @@ export interface ToolCallGroupProps {
 export function ToolCallGroup({ toolName, items, mayGrow = false, children }: ToolCallGroupProps) {
   const { t } = useTranslation('chat')
   const status = groupStatus(items)
-  // Also behind a call that has failed. A command that a call has left running in the background may do so for hours.
+  // Looks at every call, since `status` may be the "error" of an earlier one. A completed call is over, even if its command
+  // goes on in the background for hours.
   const isActive = items.some((item) => ACTIVE.has(item.status) && !item.completedAt)
   const [isOpen, setOpen] = useOpenWhile(
     isActive || mayGrow,
@@ -47,7 +51,7 @@ export function ToolCallGroup({ toolName, items, mayGrow = false, children }: To
 
 const ACTIVE = new Set<ToolCallView['status']>(['running', 'streaming', 'pending_approval', 'waiting'])
 
-/** The first that any of them has: what went wrong comes first. */
+/** A group shows the first of these states that any of its calls has: what went wrong comes first. */
 const BY_WEIGHT = ['error', 'running', 'streaming', 'pending_approval', 'waiting', 'unknown'] as const
 
 export function groupStatus(items: ToolCallView[]): ToolCallView['status'] {
@@ -55,7 +59,7 @@ export function groupStatus(items: ToolCallView[]): ToolCallView['status'] {
   return BY_WEIGHT.find((status) => found.has(status)) ?? 'completed'
 }
 
-/** A file that was read twice is one file. */
+/** Counts a file that was read twice as one. */
 function countItems(toolName: string, items: ToolCallView[]): number {
   if (toolName !== 'Read') return items.length
   return new Set(items.map(({ input }) => inputSummary('Read', input)).filter(Boolean)).size

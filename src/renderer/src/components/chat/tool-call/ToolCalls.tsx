@@ -21,7 +21,7 @@ export interface ToolCallsProps {
   results?: ReadonlyMap<string, StoredResult> | undefined
   /** The message that holds them is being written right now. */
   isLive?: boolean
-  /** Nothing follows them yet: the agent may go on with the same tool. */
+  /** Set while nothing follows these calls: the agent may still call the same tool again. */
   mayGrow?: boolean
 }
 
@@ -48,23 +48,27 @@ export function ToolCalls({ blocks, results, isLive = false, mayGrow = false }: 
   )
 }
 
-/** One line has the plan as all of them together have made it; those that have failed say why. */
+/**
+ * Joins the calls that change the plan into one line, which shows the plan as it is now. Those that have failed follow, and
+ * say why.
+ */
 function withOnePlan(calls: ToolCallView[]): ToolCallView[] {
   const [first] = calls
   if (!first || !changesPlan(first.name)) return calls
   const failed = calls.filter(({ failure }) => failure)
   const plans = calls.filter((call) => !failed.includes(call))
-  // Only a result tells whose plan it is, and the next call may take a while to write.
+  // Prefers a call with a result, since only that tells whether the plan is the agent's or a team's. The next call may take
+  // a while to arrive.
   const lastPlan = plans.findLast(({ output }) => output) ?? plans.at(-1)
-  // Under one name it stays open while it changes.
+  // The id stays the same, so that the line stays open while the plan changes.
   return lastPlan ? [{ ...lastPlan, toolUseId: `plan ${first.toolUseId}` }, ...failed] : failed
 }
 
-/** What a bot may not do looks the same for all tools. */
+/** A call that a bot's permissions don't allow looks the same for all tools. */
 const cardOf = (call: ToolCallView) =>
   (call.failure?.reason === 'notPermitted' ? undefined : toolCards.get(call.name)) ?? ToolCallCard
 
-/** Hundreds of calls may stand together, and each of them changes several times. */
+/** Memoised: hundreds of calls may stand together, and each of them changes several times. */
 const Card = memo(function Card(call: ToolCallView & { isLive: boolean }) {
   return (
     <ErrorBoundary fallback={<UndrawnCall {...call} />}>

@@ -18,7 +18,7 @@ import { pathOf, textOf } from './tool-input.ts'
 
 type Input = Record<string, unknown>
 
-/** Nothing while the input lacks what it needs. Some only have an id there, and the output has the name. */
+/** Undefined while the input lacks what the line needs. Some inputs have only an id, and the output has the name. */
 export type Line = (input: Input, output?: unknown) => string | undefined
 export type Ask = (input: Input, t: TFunction<'chat'>) => string
 
@@ -33,7 +33,7 @@ type Words = Exclude<keyof typeof toolCall.line, 'scheduleKind'>
 export const say = (line: Words, values?: { text?: string; file?: string; count?: number }): string =>
   texts.t(`toolCall.line.${line}`, { ns: 'chat', ...values })
 
-/** What is done, and with what. */
+/** A line that says what is done, and with what. */
 export const lineOfAct =
   (act: Words, field: string): Line =>
   (input) =>
@@ -65,13 +65,13 @@ export function lineOfSchedule({ name, schedule }: Input): string {
   return withNote(textOf(name), period || [named, textOf(expr)].filter(Boolean).join(' '))
 }
 
-/** The ids at their beginning say nothing. */
+/** Describes a bot's call by its text or file, since the ids in its input tell the user nothing. */
 export function lineOfBotCall({ content, text, file_path: file, filter, chat_id: chatId }: Input): string {
   const said = textOf(content ?? text ?? filter ?? '').replace(/\s+/g, ' ')
   return (file ? shortPath(textOf(file)) : said.slice(0, 80)) || textOf(chatId ?? '')
 }
 
-/** Each of the summaries takes what it needs. */
+/** Every summary gets the same values, and uses those that it needs. */
 export const askAbout =
   (summary: keyof typeof permission.summaries): Ask =>
   (input, t) =>
@@ -84,7 +84,7 @@ export const askAbout =
       status: input.status ? ` → ${textOf(input.status)}` : '',
     })
 
-/** To whom it goes, and all that it says. */
+/** Asks about a bot's message: to whom it goes, and its full text. */
 export const askAboutMessage: Ask = (input, t) => {
   const { plugin_id: bot, chat_id: chat = findCurrentChat(bot) } = input
   const { content, file_path: file, text } = input
@@ -98,11 +98,14 @@ export const askAboutMessage: Ask = (input, t) => {
   return lines.join('\n')
 }
 
-/** Which bot does it; the rest is for its platform. */
+/**
+ * Asks about any other call of a bot. Only the bot's id is replaced by its name: the other fields are meant for its
+ * platform.
+ */
 export const askAboutBot: Ask = ({ plugin_id: bot, ...rest }) =>
   [nameBot(bot), '', ...Object.entries(rest).map(([name, value]) => `${name}: ${textOf(value)}`)].join('\n')
 
-/** What is decided about, in words, and the fields that these do not tell. */
+/** What the user decides about, in words, and the fields of the input that these words leave out. */
 export interface Told {
   facts: string
   rest: Input
@@ -112,7 +115,8 @@ export interface Told {
 export function tellNewJob(input: Input): Told {
   const { schedule, ...rest } = input
   const facts = isGiven(schedule) ? scheduleInWords(readSchedule(schedule)) : undefined
-  // An unusual expression has no words, and may come with those for its time zone alone.
+  // An unusual cron expression has no words, and `facts` may then hold only its time zone: the expression itself must show
+  // as well.
   const isTold =
     facts && !(Object(schedule).kind === 'cron' && !readExpression(textOf(Object(schedule).expr)))
   return { facts: facts ?? '', rest: isTold ? rest : input }
@@ -130,12 +134,12 @@ export function tellChangedJob(input: Input): Told {
   }
 }
 
-/** With the time that a model counts from now. */
+/** Reads the schedule of a call. Times such as "+10m" count from now. */
 function readSchedule(schedule: unknown): CronSchedule {
   try {
     return readWishedSchedule(schedule)
   } catch {
-    // The call will fail with the reason.
+    // A schedule that can't be read makes the call fail, and the failure says why.
     return Object(schedule)
   }
 }

@@ -22,7 +22,7 @@ export interface ToolCallView {
   failure?: CallFailure | undefined
   startedAt?: number | undefined
   completedAt?: number | undefined
-  /** Of a file that was written anew. */
+  /** What the file held before it was written anew. */
   replaced?: ReplacedText | undefined
 }
 
@@ -34,13 +34,13 @@ export interface ToolCardProps extends ToolCallView {
   cards: ToolCards
 }
 
-/** The cards of the tools that have one of their own. */
+/** The tools that have a card of their own, with that card. */
 export type ToolCards = ReadonlyMap<string, ComponentType<ToolCardProps>>
 
 /** What the transcript keeps of a finished call. */
 export type StoredResult = Omit<ToolResultBlock, 'type' | 'toolUseId'>
 
-/** `live` is there during the run and until the next one. */
+/** Joins what is known of a call. `live` is its state in the latest run, and is dropped when the next run begins. */
 export function viewToolCall(
   { id, name, input, notBegun }: Omit<ToolUseBlock, 'type'>,
   live: ToolCallState | undefined,
@@ -51,18 +51,20 @@ export function viewToolCall(
   if (!live) return { ...call, ...(ended ?? (notBegun ? NOT_BEGUN : { status: 'unknown' })) }
   const { status, startedAt, completedAt } = live
   const failure = status === 'error' ? (live.failure ?? readEarlier(live)) : undefined
-  // The stored result is whole; the live one was cut where it is long.
+  // Prefers the stored output, which is complete: a long one is shortened in `live`.
   const output = ended ? ended.output : failure && !hasOutput(failure) ? undefined : live.output
   return { ...call, output, status, failure, startedAt, completedAt }
 }
 
-/** Of helpers, the stores keep the calls for as long as their conversation. */
+/**
+ * The calls of sub-agents are kept with their conversation, so some were stored by earlier versions, without a `failure`.
+ */
 const readEarlier = ({ name, output, error }: ToolCallState & { error?: string }) =>
   readEarlierFailure(name, output, true, error)
 
 const NOT_BEGUN = { status: 'error', failure: ending('notBegun') } as const
 
-/** After a restart nothing tells how far the last call came. The next turn writes the same into the record. */
+/** After a restart, nothing tells how far the last call came, so it shows as interrupted. The next turn stores the same. */
 export const tellInterruption = (call: ToolCallView): ToolCallView =>
   call.status === 'unknown' && !call.failure ? { ...call, failure: ending('interrupted') } : call
 
@@ -72,7 +74,7 @@ function viewResult({ content, failure }: StoredResult): Pick<ToolCallView, 'sta
   return { status: 'error', output, failure }
 }
 
-/** Most calls that have failed answer with their failure alone; what a command has printed, or a helper has done, shows. */
+/** Whether a failed call has more to show than its failure: what a command has printed, or a sub-agent has done. */
 const hasOutput = (failure: CallFailure) =>
   isEnding(failure) || failure.reason === 'exitCode' || failure.reason === 'subAgent'
 

@@ -1,8 +1,8 @@
 import type { ToolCallView } from './call-view.ts'
 
-/** So many of a group are drawn at once: hundreds of cards would hold up the window at each change of one. */
+/** How many calls of a group are drawn at once: with hundreds of cards, each change of one would hold up the window. */
 export const SHOWN_AT_ONCE = 50
-/** They leave in lots, since the page is laid out anew each time. */
+/** Earlier calls are hidden in lots of this size, since the page is laid out anew each time. */
 const LOT = 25
 
 /**

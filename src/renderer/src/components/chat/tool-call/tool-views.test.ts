@@ -54,6 +54,6 @@ test.each([
   await inLanguage('zh')
   expect(failureText({ reason, error }).split('\n')[0]).toBe(text)
   await inLanguage('en')
-  // What English readers know anyway is not said twice.
+  // In English, the failure's own text says the same, and is not repeated.
   if (reason !== 'ENOENT') expect(failureText({ reason, error })).not.toContain('\n')
 })

@@ -59,14 +59,14 @@ type Input = Record<string, unknown>
 
 export interface ToolView {
   icon: LucideIcon
-  /** Without one it is grey: the tool only looks at something. */
+  /** Absent for a tool that only looks at something: its icon is grey. */
   tone?: Tone | undefined
   risk: 'low' | 'medium' | 'high'
   /** What a call does, on the line of its closed card; the first field of its input where this has nothing to say. */
   line?: Line
   /** What a call is about to do, in one text that the user decides on; else all of its input. */
   ask?: Ask
-  /** What its input says in no words that a user knows, and the rest of it. */
+  /** Says in words what a user can't read in the input, such as a schedule, and gives the rest of the input. */
   tell?(input: Input): Told
   /** The text of "permission" that tells what else a yes allows. */
   allows?: 'allowsJob'
@@ -82,13 +82,13 @@ const looks = (icon: LucideIcon, tone?: Tone): ToolView => ({ icon, tone, risk: 
 const changes = (icon: LucideIcon): ToolView => ({ icon, tone: 'warning', risk: 'medium' })
 const endangers = (icon: LucideIcon): ToolView => ({ icon, tone: 'danger', risk: 'high' })
 
-/** What it gives back shows elsewhere. */
+/** For tools whose output shows elsewhere. */
 const Nothing = () => null
 
 const changesFile = { Input: EditInput, Output: Applied, opens: true }
 const ofBot = { line: lineOfBotCall }
 
-/** Each has its name in words under "permission.toolLabels". */
+/** Each tool has its name in words under "permission.toolLabels". */
 const views: Record<keyof typeof permission.toolLabels, ToolView> = {
   Read: {
     ...looks(Eye),

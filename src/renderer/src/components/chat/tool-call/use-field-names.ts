@@ -1,7 +1,10 @@
 import { useTranslation } from 'react-i18next'
 import { showHidden } from '../approval/show-hidden.ts'
 
-/** What the fields of a call are called. Those of somebody else's tool go by their own names: only its maker knows more. */
+/**
+ * Names the fields of a call in the user's language. Those of other tools, such as an MCP server's, keep their own names,
+ * which only their maker could explain.
+ */
 export function useFieldNames(isOwn: boolean): (field: string) => string {
   const { t } = useTranslation('chat')
   const names: Record<string, string> = t('permission.fields', { returnObjects: true })

@@ -19,7 +19,7 @@ export function useToolCalls(
   )
 }
 
-/** A command in the background outlives its call, which then stands as the command does. */
+/** A command in the background outlives its call, whose card then shows the state of the command. */
 export function useCommandStates(calls: ToolCallView[]): ToolCallView[] {
   const states = useOfEach(calls, ({ backgroundProcesses }, { name, toolUseId = '' }) => {
     const command = name === 'Bash' ? findProcessOfCall(backgroundProcesses, toolUseId) : undefined
@@ -32,7 +32,9 @@ export function useCommandStates(calls: ToolCallView[]): ToolCallView[] {
   })
 }
 
-/** Compares by hand: the store's own comparison makes a map of each list, and there may be thousands of calls. */
+/**
+ * Compares the results by hand: the store's own comparison makes a map of each list, and there may be thousands of calls.
+ */
 function useOfEach<Item, Found>(items: Item[], find: (state: AgentState, item: Item) => Found): Found[] {
   const last = useRef<Found[]>([])
   return useAgentStore((state) => {
@@ -44,7 +46,7 @@ function useOfEach<Item, Found>(items: Item[], find: (state: AgentState, item: I
   })
 }
 
-/** A long conversation has hundreds of cards, and the list changes many times a second. */
+/** Maps each list of calls by id once: hundreds of cards look into it, and it changes many times a second. */
 const callsById = new WeakMap<ToolCallState[], Map<string, ToolCallState>>()
 
 function findCall({ executedToolCalls, pendingToolCalls }: AgentState, { id }: ToolUseBlock) {

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 
-/** What did not succeed shows as an error of its call. */
+/** Says that a change was made. A call that has failed shows its error instead. */
 export function Applied() {
   const { t } = useTranslation('chat')
   return (

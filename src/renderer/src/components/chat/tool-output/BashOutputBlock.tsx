@@ -38,7 +38,7 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
   const lines = useMemo(() => countLines(text), [text])
   const state = process ?? result
   const isRunning = status === 'running'
-  // One that still waits for approval, or was refused, prints nothing.
+  // A command that still waits for approval, or was refused, has no output to show.
   const hasBegun = output !== '' || isRunning
   const box = useFollowEnd<HTMLPreElement>(text, isRunning)
   return (
@@ -93,7 +93,7 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
 function ShowAll({ text, lines }: { text: string; lines: number }) {
   const { t } = useTranslation('chat')
   const tokens = useDebouncedTokens(text)
-  // They are counted a moment later.
+  // Until the tokens of the output are counted, its length is given in characters.
   if (tokens === 0) return t('toolCall.showAll', { chars: formatNumber(text.length), lines })
   return t('toolCall.showAllTokens', { tokens: formatTokens(tokens), lines })
 }

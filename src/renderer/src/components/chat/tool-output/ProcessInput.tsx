@@ -16,7 +16,7 @@ interface ProcessInputProps {
 
 const CTRL_D = '\u0004'
 
-/** Every shell knows them, and here they are not meant for the conversation. */
+/** Keys that every shell knows. In this field they must not act as shortcuts of the window. */
 const isShellKey = ({ ctrlKey, altKey, key }: KeyboardEvent) => ctrlKey && !altKey && /^[bdklnp]$/.test(key)
 
 /** What is typed here goes to the command as it stands, blanks included. */
@@ -36,7 +36,7 @@ export function ProcessInput({ id, isRunning, hint, button }: ProcessInputProps)
         value={input}
         onChange={(event) => setInput(event.target.value)}
         onKeyDown={(event) => {
-          // On a Mac they move and delete in what is written.
+          // On a Mac, these keys move and delete within the typed text.
           if (isShellKey(event) && !(isMac && input)) {
             event.preventDefault()
             if (event.key === 'd' && isRunning && !input)

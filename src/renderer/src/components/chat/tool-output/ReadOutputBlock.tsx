@@ -15,7 +15,7 @@ const SHORT_LINES = 40
 export interface ReadOutputBlockProps {
   output: string
   filePath: string
-  /** It then arrives with a number before each line. */
+  /** Each line of the output then begins with its number. */
   isPart: boolean
 }
 

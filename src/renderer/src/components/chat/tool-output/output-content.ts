@@ -8,7 +8,10 @@ export function outputAsString(output: ToolResultContent | undefined): string | 
   return textsOf(output).join('\n') || undefined
 }
 
-/** What an MCP server says, out of its envelope. All of that shows where it holds more than texts and pictures. */
+/**
+ * The text of an MCP server's result, without its envelope. A result that holds more than texts and pictures shows as a
+ * whole.
+ */
 export function readMcpText(output: string): string | undefined {
   const { content, structuredContent } = Object(parseJson(output))
   const isPlain = ({ type }: { type?: string }) => type === 'text' || type === 'image'

@@ -9,7 +9,10 @@ export interface GrepMatch {
   text: string
 }
 
-/** Nothing for what is no list of matches. Where the text was cut, the last of them may not be whole. */
+/**
+ * Undefined for an output that is no list of matches. Where the output was cut, the last match may be incomplete and is left
+ * out.
+ */
 export function readMatches(output: string): GrepMatch[] | undefined {
   const parsed = parseJson(output)
   const list = Array.isArray(parsed) ? parsed : (parsed as { results?: unknown } | undefined)?.results
@@ -17,14 +20,14 @@ export function readMatches(output: string): GrepMatch[] | undefined {
   return Array.isArray(list) ? list.filter(isWhole) : undefined
 }
 
-/** Beside a list of paths, a record says what was not searched. */
+/** The output is a list of paths, or a record that also says what was not searched. */
 export function readPaths(output: string): string[] | undefined {
   const parsed = parseJson(output)
   const list = Array.isArray(parsed) ? parsed : (parsed as { files?: unknown } | undefined)?.files
   return Array.isArray(list) ? list.filter((path) => typeof path === 'string') : undefined
 }
 
-/** Leaves out what the block that shows the list could not draw. */
+/** Leaves out entries that the card could not draw. */
 export function parseList<Item>(
   output: string,
   isItem: (item: Item | undefined) => boolean,
@@ -33,7 +36,7 @@ export function parseList<Item>(
   return Array.isArray(parsed) ? parsed.filter(isItem) : undefined
 }
 
-/** Of a text that was cut, as the stores cut a long one, what is left of its content. */
+/** Also reads JSON that the stores have cut, as far as it goes. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text) ?? undefined

@@ -8,7 +8,7 @@ import { parseJson } from './parse-output.ts'
 export interface ShellResult {
   text: string
   exitCode?: number | undefined
-  /** Of a command that goes on in the background. */
+  /** Set for a command that goes on in the background. */
   processId?: string | undefined
 }
 
@@ -16,7 +16,7 @@ type ResultRecord = Partial<CommandResult> & { output?: string; processId?: unkn
 
 const TEXTS = ['stdout', 'output', 'stderr', 'error', 'note'] as const
 
-/** A running command may itself print JSON, with anything under these names. */
+/** Checks the types as well, since a running command may itself print JSON with these names. */
 function isRecord(value: unknown): value is ResultRecord {
   if (typeof value !== 'object' || value === null) return false
   const record = value as ResultRecord
@@ -30,7 +30,7 @@ export function readShellResult(output: string): ShellResult {
   const record = parseJson(output)
   if (!isRecord(record)) return { text: output }
   const { stdout, stderr, error, note, exitCode, processId } = record
-  // How to go on with one in the background is for the model alone.
+  // The note of a background command tells the model how to go on with it, and is not meant for the user.
   const parts = [stdout ?? record.output, stderr, error, note && !processId ? `[${note}]` : undefined]
   return {
     text: parts
@@ -44,13 +44,13 @@ export function readShellResult(output: string): ShellResult {
 
 const withoutLastBreak = (text = '') => text.replace(/\n$/, '')
 
-/** The break after the last line begins no other one. */
+/** Drops the last line break, which begins no further line. */
 export const toPlainText = (printed: string) => withoutLastBreak(withoutControls(printed))
 
-/** As the host notes for the model who or what has ended a command. */
+/** The note with which the host tells the model who or what has ended a command. */
 const STOPPED = /\[Stopped(?: by the user|: it ran longer than (\d+) ms)\]$/
 
-/** The note in the user's language. */
+/** Puts the note about a command's end into the user's language. */
 export const translateStop = (text: string, t: TFunction<'chat'>): string =>
   text.replace(STOPPED, (_note, limit?: string) =>
     limit

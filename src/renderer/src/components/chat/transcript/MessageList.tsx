@@ -44,7 +44,7 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
 interface MessagesProps {
   sessionId: string
   visit: Visit
-  /** To the end without a place. */
+  /** Scrolls to a place that the reader has left, or to the end of the conversation when none is given. */
   onGoTo(left?: LeftPlace): void
 }
 
@@ -58,7 +58,7 @@ function Messages({ sessionId, visit, onGoTo }: MessagesProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a text that grows makes a new list with the same messages
   const { items, hasAssistantMessages } = useMemo(
     () => buildRenderableMessageMeta(messages, streamingMessageId),
-    // The results of a round come one by one into the message at the end.
+    // The results of a round come one by one into the last message, which then has the role "user".
     [messages.length, messages[0]?.id, last?.role === 'user' ? last : last?.id, streamingMessageId],
   )
   const searched = useSearchedMessage(visit, messages, items)
@@ -87,14 +87,14 @@ function Messages({ sessionId, visit, onGoTo }: MessagesProps) {
   useEffect(() => {
     if (!streamingMessageId || streamingMessageId === seenBefore) return
     const question = messages.findLast((message) => message.role === 'user' && !isToolResults(message))
-    // Whoever sends a message wants to see it; one that has waited in a queue leaves its reader where they are.
+    // A user who sends a message wants to see it. One that has waited in a queue leaves the reader where they are.
     if (question?.source) return
     forgetLeft()
     goToEnd()
   }, [streamingMessageId])
 
   const isForChat = messages.findLast(isQuestion)?.source === 'bot'
-  // People have read what the chat has got.
+  // An answer that people in the bot's chat have already read can't be replaced, so there is no "Retry".
   const isTold =
     isForChat && last !== undefined && !blocksOf(last).some(({ type }) => /failure|cut_off/.test(type))
   const mayAnswerAgain = !endsInReport(messages) && !isTold
@@ -145,7 +145,8 @@ function Messages({ sessionId, visit, onGoTo }: MessagesProps) {
                 {withNote(t('messageList.loadLaterMessages'), String(laterMessageCount))}
               </Button>
             )}
-            {/* Before "Retry", which comes with the end of an answer and would take its place below the pointer. */}
+            {/* Stands before "Retry", which appears when an answer ends and would else take this button's place below the
+               pointer. */}
             {left && !searched && (
               <Button variant="ghost" size="sm" icon={<ArrowUp aria-hidden />} onClick={() => goBack(left)}>
                 {t('messageList.backToLeftPlace')}

@@ -3,7 +3,7 @@ import { formatDate } from '../../jobs/format.ts'
 
 /** When a message was written; under the pointer only, outside the column. */
 export function MessageTime({ at }: { at: number }) {
-  // Drawn again with another language.
+  // Has the time drawn again when the language changes.
   useTranslation()
   return <span className="under-pointer">{formatDate(at, 'time')}</span>
 }

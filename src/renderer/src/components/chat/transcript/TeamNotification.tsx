@@ -21,7 +21,7 @@ export function TeamNotification({ content }: Pick<UnifiedMessage, 'content'>) {
 
 const HEADER = /(?:^|\n\n)\[Team message from (.+?)\]:\n/g
 
-/** Reports that came close together are one message. Most begin with the name of their sender, and the others get it. */
+/** Reports that came close together are one message. Most begin with the name of their sender; the others get it here. */
 function readReports(text: string, nameOf: (sender: string) => string) {
   const senders = [...text.matchAll(HEADER)].map(([, name = '']) => nameOf(name))
   const body = text.replace(HEADER, (header, name, at) => {

@@ -10,7 +10,7 @@ export type ToolResults = ReadonlyMap<string, StoredResult>
 
 export interface RenderableMessage {
   messageIndex: number
-  /** The one that can be worded differently. */
+  /** The message that the user can edit. */
   isLastUserMessage: boolean
   toolResults: ToolResults | undefined
 }
@@ -39,7 +39,7 @@ export function buildRenderableMessageMeta(
       isLastUserMessage: messageIndex === lastUserMessage,
       toolResults: takesResults ? results : undefined,
     })
-    // The system notes something down at any time, also between an answer and its results.
+    // A message of the system may stand anywhere, also between an answer and its results.
     if (role !== 'system') results = new Map()
   }
   return {
@@ -56,7 +56,7 @@ function collectToolResults(blocks: ContentBlock[], target: Map<string, StoredRe
   }
 }
 
-/** Every change of the conversation makes new maps, mostly with the same results. */
+/** Compares the results themselves: every change of the conversation makes new maps, mostly with the same results. */
 export function areToolResultsEqual(a: ToolResults | undefined, b: ToolResults | undefined): boolean {
   if (a === b) return true
   if (a?.size !== b?.size) return false

@@ -13,20 +13,26 @@ import {
   type WheelEvent,
 } from 'react'
 
-/** Whoever comes this near to the end wants to see what comes. */
+/** In pixels. A reader who comes this near to the end follows it again. */
 const NEAR_END = 40
-/** Sizes are told in whole pixels, so that the end itself may seem to be one away. */
+/** In pixels. Sizes are rounded, so even at the very end a pixel or two may seem to be left. */
 const AT_END = 2
-/** A notch of the wheel or a key moves the text over several frames, in which what grows or shrinks moves it too. */
+/**
+ * For this long after the reader has scrolled up, being at the end does not make the list follow it again: the text is still
+ * scrolling, and whatever grows or shrinks moves it too.
+ */
 const TURNING_MS = 500
 const KEYS_BACK = ['PageUp', 'Home', 'ArrowUp']
 
 export interface Following {
   isFollowing: boolean
-  /** The same, for those who ask at a certain moment and need not be drawn again. */
+  /** The same as `isFollowing`, for code that asks at a certain moment and need not be drawn again. */
   followsEnd(): boolean
   follow(): void
-  /** Leaves the end for what stands there in the window, and shows it in the upper half, or so far from the upper edge. */
+  /**
+   * Leaves the end and scrolls to what is at `top` in the window, so that it stands in the upper half, or `distance` below
+   * the upper edge.
+   */
   showPlace(top: number, distance?: number): void
   onScroll(): void
   onPointerDown(): void
@@ -35,15 +41,15 @@ export interface Following {
 }
 
 /**
- * For the element that scrolls; the one thing within it is the column. `isCut` when the list ends before the conversation
- * does: its end is none to follow.
+ * `list` is the element that scrolls, with the column as its one child. `isCut` says that it ends before the conversation
+ * does: then there is no end to follow.
  */
 export function useFollowing(list: RefObject<HTMLElement | null>, isCut: boolean): Following {
   const endsEarly = useRef(isCut)
   const follows = useRef(true)
   const last = useRef({ top: 0, height: 0, width: 0 })
   const turnedBackAt = useRef(Number.NEGATIVE_INFINITY)
-  /** Who holds the mouse is selecting text, which must not move away below it. */
+  /** A user who holds the mouse is selecting text, which must not move away below it. */
   const isHeld = useRef(false)
   const [isFollowing, setIsFollowing] = useState(true)
   const followsEnd = useCallback(() => follows.current, [])
@@ -58,8 +64,8 @@ export function useFollowing(list: RefObject<HTMLElement | null>, isCut: boolean
     const distance = scrollHeight - scrollTop - clientHeight
     const isTurning = performance.now() - turnedBackAt.current < TURNING_MS
     const { top, height, width } = last.current
-    // Where the text has become shorter the browser scrolls up by itself, and more may have come since. So it does
-    // where a panel opens beside it, whose full width is tried for a moment. The end is about to be shown again.
+    // The browser scrolls up by itself when the text becomes shorter, and when a panel opens beside it, whose full width is
+    // tried for a moment. That is no reader who turns back, and the end is about to be shown again.
     const isMoved = follows.current && (scrollHeight !== height || clientWidth !== width)
     if (scrollTop < top) setFollows((distance < AT_END || isMoved) && !isTurning)
     else if (scrollTop > top && distance < NEAR_END && !isTurning) setFollows(true)
@@ -99,7 +105,7 @@ export function useFollowing(list: RefObject<HTMLElement | null>, isCut: boolean
   useEffect(() => {
     const { current } = list
     if (!current) return
-    // Told after the layout and before the paint: what has grown is never seen at another place.
+    // An observer is called after the layout and before the paint, so that what has grown is never seen at another place.
     const observer = new ResizeObserver(() => {
       readPosition()
       showEnd()
@@ -116,7 +122,7 @@ export function useFollowing(list: RefObject<HTMLElement | null>, isCut: boolean
       isHeld.current = false
       showEnd()
     }
-    // A scrollbar that was held tells nothing when it is let go, but the next move does.
+    // Letting go of a scrollbar causes no event, but the next move of the pointer does.
     const events = ['pointerup', 'pointercancel', 'pointermove'] as const
     for (const name of events) addEventListener(name, release)
     return () => {
@@ -133,7 +139,7 @@ export function useFollowing(list: RefObject<HTMLElement | null>, isCut: boolean
     onPointerDown() {
       isHeld.current = true
     },
-    // Before the first pixel has moved: the next piece of text would undo it.
+    // Stops following before the first pixel has moved: the next piece of text would undo it.
     onWheel(event) {
       if (event.deltaY >= 0 || event.ctrlKey || !leadsUp(event.target, event.currentTarget)) return
       turnedBackAt.current = performance.now()
@@ -146,8 +152,8 @@ export function useFollowing(list: RefObject<HTMLElement | null>, isCut: boolean
 }
 
 /**
- * Also in a box of its own that lies under the pointer, such as a thought, which must not be folded away under the eyes
- * of its reader.
+ * Whether the wheel scrolls anything up. That may also be a box under the pointer, such as a thought, which must not fold
+ * while it is being read.
  */
 function leadsUp(target: EventTarget, list: Element): boolean {
   for (let element = target as Element | null; element; element = element.parentElement) {
@@ -157,7 +163,10 @@ function leadsUp(target: EventTarget, list: Element): boolean {
   return false
 }
 
-/** In a field these keys move the caret, and the space bar presses a button; alone it leads on. */
+/**
+ * Whether a key scrolls up. In a field, the arrow keys move the caret; the space bar may press a button, and without Shift
+ * it scrolls down.
+ */
 function leadsBack({ key, shiftKey, target, currentTarget }: KeyboardEvent): boolean {
   if (key === ' ') return shiftKey && target === currentTarget
   return KEYS_BACK.includes(key) && !(target instanceof HTMLTextAreaElement)

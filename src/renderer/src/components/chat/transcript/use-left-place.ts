@@ -4,11 +4,11 @@ import type { UnifiedMessage } from '../../../base/api/messages.ts'
 
 export interface LeftPlace {
   messageId: string
-  /** Of the message's beginning, from the upper edge of the list. */
+  /** From the upper edge of the list to the beginning of the message. */
   distance: number
 }
 
-/** By session. For as long as the window lives. */
+/** The places by session, kept until the window closes. */
 const places = new Map<string, LeftPlace>()
 
 export function useLeftPlace(
@@ -27,7 +27,7 @@ export function useLeftPlace(
       const items = [...(list.current?.querySelectorAll<HTMLElement>('li[data-message]') ?? [])]
       const item = items.find((each) => each.getBoundingClientRect().bottom > edge)
       const messageId = item?.dataset.message
-      // Whoever has only had a look at the end may still want to go back.
+      // A reader who came back and only looked at the end may still want to return to the earlier place.
       if (followsEnd() || !messageId) return
       places.set(sessionId, { messageId, distance: item.getBoundingClientRect().top - edge })
     },

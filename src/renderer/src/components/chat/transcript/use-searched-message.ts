@@ -9,9 +9,9 @@ const MARK = 'searched'
 export interface SearchedMessage {
   words: string | undefined
   item: RenderableMessage
-  /** Its place among them. */
+  /** The place of `item` in the list of items. */
   index: number
-  /** Of its beginning, from the upper edge, where it was left. */
+  /** From the upper edge to the beginning of the message, where the reader has left it before. */
   distance: number | undefined
 }
 
@@ -47,13 +47,16 @@ export function useShownPlace(
     if (!searched || !item) return
     const range = searched.words ? findRange(item, searched.words) : undefined
     showPlace((range ?? item).getBoundingClientRect().top, searched.distance)
-    // The user's browser may be older than these marks.
+    // An older browser may not know highlights.
     if (range) CSS.highlights?.set(MARK, new Highlight(range))
     return () => void CSS.highlights?.delete(MARK)
   }, [searched])
 }
 
-/** Nothing where a part of them is set in other letters, or has its accents as signs of their own. */
+/**
+ * Finds the words within one text node. Undefined where a part of them is bold, say, or where accents are characters of
+ * their own.
+ */
 function findRange(item: Element, words: string): Range | undefined {
   const texts = document.createTreeWalker(item, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {

@@ -6,17 +6,17 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { textsOf, type UnifiedMessage } from '../../../base/api/messages.ts'
 import { countToFill, heightOfText, useUndrawn } from '../../../hooks/use-undrawn.ts'
 
-/** Even the shortest messages fill the window with so many. */
+/** At most this many messages are drawn at first. Even the shortest ones then fill the window. */
 const MOST_DRAWN_FIRST = 12
-/** So many at a time are drawn between two frames. */
+/** How many more are drawn at a time, between two frames. */
 const DRAWN_STEP = 3
 
 const INITIAL_VISIBLE_MESSAGE_COUNT = 120
 const LOAD_MORE_MESSAGE_STEP = 80
-/** Behind the wanted one; where the end is not far, the others follow in steps. */
+/** How many messages behind the wanted one are drawn at first. Where the end is not far, the others follow in steps. */
 const SHOWN_BEHIND = 20
 
-/** How many of the last messages whoever has clicked waits for. */
+/** How many of the last messages fill the window: the user waits for these. */
 function countFirst(messages: UnifiedMessage[]): number {
   const last = messages.slice(-MOST_DRAWN_FIRST).reverse()
   return countToFill(last.map(({ content }) => 50 + heightOfText(textsOf(content).join('').length)))
@@ -26,7 +26,7 @@ export function useVisibleEnd(
   messages: UnifiedMessage[],
   count: number,
   list: RefObject<HTMLElement | null>,
-  /** The place of the message for which it was opened. */
+  /** The place of the message for which the conversation was opened. */
   wanted = count,
 ) {
   const [start] = useState(wanted)
@@ -35,7 +35,7 @@ export function useVisibleEnd(
   const last = Math.min(cutAt ?? count, count)
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
   const hiddenMessageCount = Math.max(0, Math.min(last - visibleCount, start))
-  // Counted from the beginning: a message that comes in at the end must not take an earlier one away until the page
+  // `undrawn` counts from the beginning: a message that comes in at the end must not take an earlier one away until the page
   // has time for it, which a busy one does not have while an answer streams.
   const undrawn = useUndrawn(() => Math.min(count - countFirst(messages), start), {
     step: DRAWN_STEP,
@@ -46,7 +46,7 @@ export function useVisibleEnd(
   useKeptPlace(list, undrawn)
 
   return {
-    // Never none: a conversation may have become shorter than what was still to be drawn of it.
+    // At least one message is drawn, also when the conversation has become shorter than `undrawn`.
     firstDrawn: Math.max(0, Math.min(undrawn, end - 1)),
     end,
     hiddenMessageCount,
@@ -54,14 +54,14 @@ export function useVisibleEnd(
     laterMessageCount: count - end,
     showLater() {
       const next = Math.min(end + LOAD_MORE_MESSAGE_STEP, count)
-      // None goes above them.
+      // `visibleCount` grows by as many messages as come in below, so that none above disappears.
       setVisibleCount(visibleCount + next - end)
       setCutAt(next < count ? next : undefined)
     },
   }
 }
 
-/** The browser keeps the reader's place when something comes in above it, but for those who are at the very top. */
+/** Keeps the reader's place when messages come in above. The browser does so by itself, except at the very top. */
 function useKeptPlace(list: RefObject<HTMLElement | null>, firstDrawn: number): void {
   const first = useRef<{ item: HTMLElement; top: number }>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: earlier messages come in when it falls

@@ -4,13 +4,13 @@ import { useSearchedPlace } from '../../session-list/searched-place.ts'
 import type { LeftPlace } from './use-left-place.ts'
 
 export interface Visit {
-  /** Each one draws the list anew. */
+  /** Counts the jumps to a place. With each new number, the list is drawn anew. */
   number: number
   words?: string | undefined
   left?: LeftPlace | undefined
 }
 
-/** Without a place, `goTo` leads to the end. */
+/** `goTo` jumps to a place that the reader has left, or to the end when none is given. */
 export function useVisit(sessionId: string | null): [Visit, goTo: (left?: LeftPlace) => void] {
   const asked = useSearchedPlace((state) => (state.place?.sessionId === sessionId ? state.place : undefined))
   const [taken, setTaken] = useState(asked)
@@ -20,7 +20,7 @@ export function useVisit(sessionId: string | null): [Visit, goTo: (left?: LeftPl
     setVisit({ number: visit.number + 1, words: asked.words })
   }
   useEffect(() => {
-    // Whoever comes back later goes on at the end.
+    // A searched place is used only once: a reader who comes back later begins at the end.
     if (asked) useSearchedPlace.setState({ place: undefined })
   }, [asked])
   return [visit, (left) => setVisit({ number: visit.number + 1, left })]

@@ -9,7 +9,7 @@ import { focusAtEnd } from '../composer/focus-at-end.ts'
 
 export interface MessageEditorProps {
   text: string
-  /** So many characters of the message go along unseen. */
+  /** How many characters of the message are not shown. They are sent unchanged. */
   hiddenCount: number
   onTextChange(text: string): void
   onSave(): void
@@ -25,7 +25,7 @@ export function MessageEditor({ text, hiddenCount, onTextChange, onSave, onCance
       event.preventDefault()
       onSave()
     } else if (event.key === 'Escape' && !isComposing(event)) {
-      // It closes the editor and nothing else.
+      // Escape closes the editor and does nothing else.
       event.stopPropagation()
       onCancel()
     }
@@ -58,7 +58,10 @@ export function MessageEditor({ text, hiddenCount, onTextChange, onSave, onCance
   )
 }
 
-/** One that was open before comes back with its conversation, whose reader may be writing already. */
+/**
+ * Takes the focus only where nobody else has it: an open editor comes back with its conversation, and the user may be
+ * writing elsewhere already.
+ */
 function takeFreeFocus(field: HTMLTextAreaElement | null): void {
   if (document.activeElement === document.body) focusAtEnd(field)
 }

@@ -25,11 +25,11 @@ import { WrittenText } from './WrittenText.tsx'
 
 export interface UserMessageProps {
   message: UnifiedMessage
-  /** The last that the user has written, while no answer is: it can be worded differently. */
+  /** The last message that the user has written, which can be edited while no answer is being written. */
   isLast: boolean
 }
 
-/** Shorter messages need no count. */
+/** In characters. Shorter messages show no token count. */
 const LONG_ENOUGH_TO_COUNT = 50
 
 export function UserMessage({ message, isLast }: UserMessageProps) {
@@ -49,7 +49,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
 
   const closeEditor = () => {
     setEdited(undefined)
-    // The button is only drawn again with the next picture.
+    // Waits for the next frame, since the edit button is drawn again only then.
     requestAnimationFrame(() => editButton.current?.focus())
   }
   const save = async () => {
@@ -61,9 +61,10 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
     }
     if (!isChanged) return closeEditor()
     setEdited(undefined)
-    // The message is another one from now on. Left alone, the focus would go to the one before, and the reader with it.
+    // The edited message is replaced by a new one. Without this, the focus would go to the message before it, and the list
+    // would scroll there.
     focusComposer()
-    // What could not be sent is the user's again.
+    // Reopens the editor with the text if it could not be sent.
     if (!(await editAndResend(next, id))) setEdited(edited)
   }
   return (
@@ -97,7 +98,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
         )
       }
     >
-      {/* They go along with the changed text. */}
+      {/* The pictures stay visible during an edit, since they are sent along with the changed text. */}
       <MessagePictures pictures={extractImages(content)} />
       {edited === undefined ? (
         text && <WrittenText text={text} />
@@ -114,20 +115,20 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
   )
 }
 
-/** The editor may have stood open while the conversation went on. */
+/** Whether the user has written more since this message: its editor may have stood open while the conversation went on. */
 function hasLaterQuestions(messageId: string): boolean {
   const session = useChatStore.getState().getActiveSession()
   if (!session) return false
   const { messages } = session
   const later = messages.slice(messages.findIndex(({ id }) => id === messageId) + 1)
-  // A copy of a bot's conversation has no chat, and what was written there goes with it too.
+  // An edit in a copy of a bot's conversation also removes the messages that came from the chat.
   return listAtDesk(session, later).some((other) => isRealUserMessage(other) || other.source === 'bot')
 }
 
 const extractImages = (content: UnifiedMessage['content']): ImageBlock[] =>
   blocksOf({ content }).filter((block) => block.type === 'image')
 
-/** Counted when somebody looks, since a conversation has hundreds of messages. */
+/** Tokens are counted only when somebody looks at the message, since a conversation has hundreds of them. */
 function TokenCount({ text }: { text: string }) {
   const { t } = useTranslation('common')
   const count = useDebouncedTokens(text, 0)

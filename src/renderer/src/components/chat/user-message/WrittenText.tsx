@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { formatNumber } from '../../../locales/combine.ts'
 import { Button } from '../../ui/Button.tsx'
 
-/** A pasted log of a megabyte is drawn as far as anyone looks. */
+/** In characters. The rest of a longer message, such as a pasted log, is not drawn at first. */
 const LONGEST_SHOWN = 20_000
 
 /** What the user has written, as it was typed. */

@@ -5,10 +5,10 @@ import { Popover } from '../../ui/Popover.tsx'
 import { AccountCard, GuestCard, SignInCard } from './AccountCard.tsx'
 import { AccountPicture } from './AccountPicture.tsx'
 
-/** Long enough to cross the gap between the button and its card. */
+/** How long the card stays after the pointer has left: enough to cross the gap between the button and its card. */
 const LEAVING_MS = 150
 
-/** The card opens under the pointer, which takes no focus, or by a press, which does. */
+/** Opens the account card: under the pointer, without taking the focus, or by a press, which moves the focus into it. */
 export function AccountButton() {
   const { t } = useTranslation('layout')
   const user = useAuthStore((state) => state.user)
@@ -36,7 +36,7 @@ export function AccountButton() {
         setOpen(next)
       }}
       onOpenAutoFocus={(event) => byPointer.current && event.preventDefault()}
-      // Such as by the page that is still being loaded behind it.
+      // A card that the pointer has opened stays open when the page behind it finishes loading and takes the focus.
       onFocusOutside={(event) => byPointer.current && event.preventDefault()}
       className="w-60 overflow-hidden p-0!"
       trigger={
@@ -47,7 +47,7 @@ export function AccountButton() {
           onPointerEnter={enter}
           onPointerLeave={leave}
           onClick={(event) => {
-            // The pointer has opened it on its way here: the click means to keep it.
+            // The pointer has opened the card on its way to the button, so the click is meant to keep it open.
             if (isOpen && byPointer.current) event.preventDefault()
             byPointer.current = false
           }}

@@ -64,7 +64,7 @@ function SettingRows() {
   )
 }
 
-/** For as long as there is nothing to sign in to. */
+/** Shown while there is no service to sign in to. */
 export const GuestCard = () => (
   <div className="p-1">
     <SettingRows />

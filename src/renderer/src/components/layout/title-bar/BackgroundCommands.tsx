@@ -19,7 +19,7 @@ export function BackgroundCommands() {
     useShallow(({ backgroundProcesses }) => findRunningCommands(backgroundProcesses, sessionId)),
   )
   const [isOpen, setOpen] = useState(false)
-  // The next command must not open it.
+  // Once the last command has ended the list is closed, or the next command would open it again.
   if (!commands.length && isOpen) setOpen(false)
   if (!commands.length) return null
   const title = t('topbar.backgroundCommandsTitle', { count: commands.length })
@@ -55,7 +55,7 @@ interface CommandRowProps {
 function CommandRow({ command: { id, command, cwd, sessionId }, onOpen }: CommandRowProps) {
   const { t } = useTranslation('layout')
   const open = () => {
-    // The home page has no place for it.
+    // The home page has no place for a terminal, so the command's conversation is opened first.
     if (sessionId) openSession(sessionId)
     useUIStore.getState().openDetailPanel({ type: 'terminal', processId: id })
     onOpen()

@@ -1,4 +1,4 @@
-/** What goes on in the conversation on screen, and what the sub-agents of all of them do. */
+/** What goes on in the conversation on screen, and what the sub-agents of all conversations do. */
 import { Brain, Users } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useWaitingSessions } from '../../../hooks/waiting-sessions.ts'
@@ -19,7 +19,7 @@ export function StatusChips() {
   const autoApprove = useSettingsStore((state) => state.autoApprove)
   const waiting = useWaitingSessions()
   const failed = useAgentStore(({ executedToolCalls, runningSessions, toolCallSessionId }) => {
-    // What matters of a work that has ended well stands in its answer.
+    // Failed calls are only counted while the work goes on or has failed. After a success, the answer says what matters.
     const isOver = !/running|failed/.test(runningSessions[toolCallSessionId ?? ''] ?? '')
     const isFailed = ({ failure }: ToolCallState) => failure && !isEnding(failure)
     return isOver ? 0 : executedToolCalls.filter(isFailed).length
@@ -62,7 +62,7 @@ function WaitingChip({ sessionId, count }: { sessionId: string; count: number })
   )
 }
 
-/** Leads to the conversation that it works for. */
+/** Leads to the conversation that the team works for. */
 function TeamChip({ team: { sessionId, name, tasks, members } }: { team: Team }) {
   const completed = tasks.filter(({ status }) => status === 'completed').length
   const working = members.filter(({ status }) => status === 'working').length

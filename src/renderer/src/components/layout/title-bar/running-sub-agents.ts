@@ -1,6 +1,6 @@
 import type { SubAgents } from '../../../stores/agent/sub-agents.ts'
 
-/** Empty when none is at work. */
+/** The names of all sub-agents that are at work, or an empty text. */
 export const runningSubAgentNames = ({ activeSubAgents }: Pick<SubAgents, 'activeSubAgents'>): string =>
   Object.values(activeSubAgents)
     .filter(({ isRunning }) => isRunning)

@@ -11,7 +11,7 @@ export interface LazySyntaxHighlighterProps {
   language?: string | undefined
   /** The code. */
   children: string
-  /** Shows it without colours, as long as it still grows. */
+  /** Shows the code without colours, as long as it still grows. */
   skipHighlight?: boolean | undefined
   showLineNumbers?: boolean
   /** The number of the first line, for a piece out of a file. */
@@ -19,7 +19,7 @@ export interface LazySyntaxHighlighterProps {
   className?: string
 }
 
-/** More lines than fill the window. */
+/** How many parts of the code are drawn in one step. Two have more lines than fill the window. */
 const DRAWN_FIRST = 2
 const PART_HEIGHT = 18 * LINES_PER_PART
 

@@ -56,7 +56,10 @@ const LANGUAGE_LOADERS: Record<string, LanguageInput> = {
 /** A language's first line takes its time: all of the grammar's patterns are made ready for it. */
 const LONGEST_LINE_MS = 10_000
 
-/** Stands for the kind of that number; the page gives it the colour of its theme. */
+/**
+ * The highlighter tells kinds of text apart by their colours alone. So each kind gets a colour that holds its number, and
+ * the page shows the colour of its theme instead.
+ */
 const colorOf = (kind: number) => `#00000${kind}`
 
 const SCOPES: Record<(typeof TOKEN_KINDS)[number], string[]> = {
@@ -99,7 +102,7 @@ const theme = {
 
 let engine: Promise<HighlighterCore> | undefined
 const stopped = new Set<number>()
-/** One after the other, in the order in which the page asks. */
+/** Requests are answered one after the other, in the order in which the page asks. */
 let work: Promise<void> = Promise.resolve()
 
 addEventListener('message', ({ data }: MessageEvent<WorkerRequest<HighlightRequest>>) => {
@@ -117,7 +120,7 @@ async function highlight(id: number, { text, language }: HighlightRequest) {
     engine: createJavaScriptRegexEngine(),
   })
   const highlighter = await engine
-  // Remembers by itself what is loaded, and tries again what could not be.
+  // `loadLanguage` remembers what is loaded, and tries again what could not be.
   await highlighter.loadLanguage(load)
 
   const parts = splitParts(text)
@@ -134,7 +137,7 @@ async function highlight(id: number, { text, language }: HighlightRequest) {
     grammarState = highlighter.getLastGrammarState(tokens)
     const lines = tokens.map((line) => line.flatMap(({ content, color }) => [content.length, kindOf(color)]))
     answer({ id, answer: { part, lines: lines.map(joinEqual) }, isLast: false })
-    // Lets a message through that says the code is no longer shown.
+    // A pause between two parts, in which the page's message can arrive that the code is no longer shown.
     await new Promise((resolve) => setTimeout(resolve))
   }
   end(id)

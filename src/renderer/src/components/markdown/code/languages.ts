@@ -1,6 +1,6 @@
 /** Which languages code is coloured in, and how models and files name them. */
 
-/** Besides the endings of files. */
+/** Further names that models give to languages, besides the endings of files. */
 const LANGUAGE_ALIASES = new Map([
   ['shell', 'bash'],
   ['console', 'bash'],
@@ -61,7 +61,7 @@ const languageOf = new Map(
   ),
 )
 
-/** By what follows the path's last dot; "text" when that tells nothing. */
+/** The language of a file, by what follows its path's last dot; "text" when that tells nothing. */
 export function detectLang(path: string): string {
   const extension = path.includes('.') ? path.slice(path.lastIndexOf('.') + 1).toLowerCase() : ''
   return languageOf.get(extension) ?? 'text'

@@ -1,6 +1,6 @@
 /** What the highlighter's worker and the page tell each other. */
 
-/** In the order of the numbers that stand for them; 0 is text without a colour of its own. */
+/** The kinds of coloured text. Each is known by its number, counted from 1; 0 is text without a colour of its own. */
 export const TOKEN_KINDS = [
   'comment',
   'keyword',

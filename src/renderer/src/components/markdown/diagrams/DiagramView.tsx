@@ -18,7 +18,7 @@ export function DiagramView({ code, svg, error }: DiagramViewProps) {
     )
   }
   if (!svg) {
-    // Until it is drawn its place is as high as its text, which has stood there while it was written.
+    // Until the diagram is drawn its place is as high as its text, which has stood there while it was written.
     const style: Record<string, string> = { '--lines': String(code.split('\n').length) }
     return (
       <p className="diagram-note" style={style}>

@@ -1,6 +1,6 @@
 /**
- * A drawing goes into the page, whose address serves the host. Though the renderer escapes what it is given, it is
- * cleaned once more: no links, no markup of HTML, nothing loaded from elsewhere.
+ * Cleans a drawing before it goes into the page, which has access to the host. The renderer escapes what it is given, but
+ * here it is made sure of once more: no links, no HTML, nothing loaded from elsewhere.
  */
 import createDOMPurify from 'dompurify'
 
@@ -13,6 +13,6 @@ export function cleanDiagram(svg: string): string {
     FORBID_TAGS: ['a', 'image', 'foreignObject'],
     FORBID_ATTR: ['href', 'xlink:href'],
   })
-  // Within styles and attributes: what points into the drawing stays, such as the heads of arrows.
+  // Takes out addresses within styles and attributes. Those that point into the drawing stay, such as the heads of arrows.
   return clean.replace(/url\((?!\s*["']?(?:&quot;)?#)[^)]*\)?/gi, 'none').replace(/@import[^;}]*/gi, '')
 }

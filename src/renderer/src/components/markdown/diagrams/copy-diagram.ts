@@ -7,7 +7,7 @@ export async function copyMermaidToClipboard(source: string, svg: string): Promi
   try {
     const picture = await drawPicture(svg)
     const answer = await ipcClient.invoke('ClipboardService.writeImage', { data: await toBase64(picture) })
-    // The host has no window when a browser shows the page, which then does it by itself.
+    // When an ordinary browser shows the page, the host has no window to copy from, and the page does it by itself.
     if ('error' in answer) await navigator.clipboard.write([new ClipboardItem({ [picture.type]: picture })])
     return 'image'
   } catch (error) {

@@ -1,6 +1,6 @@
 /**
- * A diagram as a picture. Its shapes are drawn from the SVG, its texts by hand: an image knows none of the page's fonts,
- * and those it is given come after it is drawn.
+ * Makes a picture of a diagram. Its shapes are drawn from the SVG, its texts by hand: an image knows none of the page's
+ * fonts, and fonts that are put into it come only after it is drawn.
  */
 import { diagramStyle } from './theme.ts'
 
@@ -29,12 +29,14 @@ export async function drawPicture(svg: string): Promise<Blob> {
   return canvas.convertToBlob({ type: 'image/png' })
 }
 
-/** In the page for a moment, where the browser tells the colours of the theme and the place of each text. */
+/**
+ * Puts the drawing into the page for a moment, where the browser tells the colours of the theme and the place of each text.
+ */
 function takeApart(svg: string) {
   const holder = document.createElement('div')
   holder.style.cssText = 'position: fixed; visibility: hidden'
   for (const [name, value] of Object.entries(diagramStyle)) holder.style.setProperty(name, value)
-  // It is the drawing that the page shows, and so cleaned.
+  // `svg` is the drawing that the page shows, and so it is clean already.
   holder.innerHTML = svg
   document.body.append(holder)
   try {
@@ -76,7 +78,7 @@ function lengthBefore(node: Node, parent: Element): number {
   return before.toString().length
 }
 
-/** The image knows none of the page's variables. */
+/** Writes the colours into the element, since an image knows none of the page's variables. */
 function keepColours(element: SVGElement): void {
   const { fill, stroke } = getComputedStyle(element)
   element.style.fill = fill

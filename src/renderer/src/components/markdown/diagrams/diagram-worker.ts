@@ -23,10 +23,10 @@ mermaid.initialize({
   ],
 })
 
-/** Measures the texts as the page will show them. */
+/** Loaded here as well, so that texts are measured as the page will show them. */
 const font = loadFont()
 let lastDrawing = 0
-/** One after the other, in the order in which the page asks. */
+/** Diagrams are drawn one after the other, in the order in which the page asks. */
 let work: Promise<void> = Promise.resolve()
 
 addEventListener('message', ({ data }: MessageEvent<WorkerRequest<string>>) => {

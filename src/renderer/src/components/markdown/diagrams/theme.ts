@@ -68,11 +68,14 @@ const COLOURS: Record<string, string> = {
   pieOuterStrokeColor: 'line-strong',
 }
 
-/** Parts of a chart, each beside the next. They are drawn into it, so that one row serves a light and a dark page. */
+/**
+ * The colours for the parts of a chart, each unlike the next. They are drawn into the chart, so the same ones have to serve
+ * a light and a dark page.
+ */
 const SERIES = ['#61c6d1', '#dbaa70', '#b8a8eb', '#8ec58f', '#eb9c96', '#8bb7f0', '#b8ba71', '#e09cc2']
 const ON_SERIES = '#21231c'
 
-/** Mermaid knows so many of each kind. */
+/** Names the colours of one kind as Mermaid does, by number. It knows `count` of them. */
 const repeat = (count: number, colours: string[], nameOf: (index: number) => string) =>
   Object.fromEntries(
     Array.from({ length: count }, (_, index) => [nameOf(index), colours[index % colours.length]]),

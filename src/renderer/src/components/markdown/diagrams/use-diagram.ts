@@ -11,7 +11,9 @@ export interface Diagram {
 
 const NOTHING: Diagram = { svg: '', error: '' }
 
-/** The last ones by their source. Drawn anew, they would push the text of a conversation each time that it comes back. */
+/**
+ * The last diagrams by their source. Drawn anew, they would push the text of a conversation each time that it comes back.
+ */
 const drawings = new Map<string, Diagram>()
 const MOST_KEPT = 20
 
@@ -30,7 +32,7 @@ export function useDiagram(code: string): Diagram {
     let isGone = false
     const stop = drawDiagram(source, {
       async onAnswer(drawn) {
-        // The cleaning comes with the first diagram.
+        // The code that cleans diagrams is loaded with the first one.
         const { cleanDiagram } = await import('./clean-diagram.ts')
         if (isGone) return
         if ('error' in drawn) {

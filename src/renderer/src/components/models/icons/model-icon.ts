@@ -71,7 +71,7 @@ const PROVIDER_ICONS: Record<string, Maker> = {
   'ombrel-ai': 'ombrel',
 }
 
-/** The first that matches holds: a model may be named after two makers. */
+/** Names of models and their makers. The first pattern that matches decides, since a model may be named after two makers. */
 const PATTERNS: [RegExp, string][] = [
   [/\bgpt[-.]|^o[34]|\bo[34]-/, 'openai'],
   [/\bclaude/, 'claude'],
@@ -99,7 +99,7 @@ export function detectModelIconKey(modelId: string): string | undefined {
 }
 
 export interface ModelIdentity {
-  /** Of the model's own record. */
+  /** The icon that the model's own record names. */
   icon?: string | undefined
   modelId?: string | undefined
   providerBuiltinId?: string | undefined

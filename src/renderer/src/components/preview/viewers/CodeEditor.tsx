@@ -1,4 +1,4 @@
-/** A text as it is, to be read and changed. */
+/** Edits the text of a file. Web pages and Markdown files have it as their second view. */
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
 import { bracketMatching, indentOnInput, indentUnit, LanguageDescription } from '@codemirror/language'
 import { languages } from '@codemirror/language-data'
@@ -28,12 +28,12 @@ import { useLines } from './use-lines.ts'
 interface OpenEditor {
   view: EditorView
   text: FileText
-  /** From the first edit of a text that was put in. */
+  /** Gives edited states the line ends of the file; undefined until the user has edited the text. */
   follow?: ReturnType<typeof followEdits> | undefined
   access: Compartment
 }
 
-/** Marks what the disk has changed: it is no edit, and goes back to nobody. */
+/** Marks a change that came from the disk, which must not be reported as the user's edit. */
 const fromOutside = Annotation.define<boolean>()
 
 export function CodeEditor(props: ViewerProps) {
@@ -42,7 +42,7 @@ export function CodeEditor(props: ViewerProps) {
 }
 
 interface EditorProps extends ViewerProps {
-  /** By now there may be a newer text. */
+  /** The text that the editor begins with. `content` may be newer by now. */
   begin: { text: FileText; lines: Text }
 }
 
@@ -96,7 +96,8 @@ function Editor({ filePath, content, onContentChange, begin }: EditorProps) {
     if (!current || isSameText(current.text, content)) return
     const { doc } = current.view.state
     const known = asEdited(current.text)
-    // That lacks a byte-order mark which the user has pasted, and all places behind it would be wrong.
+    // `asEdited` leaves out byte-order marks. If the user has pasted one, the editor's text still has it, and all places
+    // behind it would be wrong.
     const before = known.length === doc.length ? known : doc.toString()
     const changes = findChange(before, asEdited(content))
     current.text = content
@@ -104,7 +105,7 @@ function Editor({ filePath, content, onContentChange, begin }: EditorProps) {
     current.view.dispatch({ changes, annotations: fromOutside.of(true) })
   }, [content])
 
-  // A new one with each click, also on the link that led here before.
+  // Each click on a link makes a new object, so that clicking the same link again leads to its line again.
   const opened = useUIStore((state) => state.previewPanelState)
   useEffect(() => {
     const line = Number(opened?.filePath === filePath && /^L(\d+)/.exec(opened.heading ?? '')?.[1])
@@ -136,10 +137,11 @@ const EXTENSIONS: Extension[] = [
   highlightSelectionMatches(),
   search({ top: true }),
   EditorView.lineWrapping,
-  // The Tab key indents, and after Escape it leads out. That must not stop an agent at work.
+  // The Tab key indents, and after Escape it leads out of the editor. That Escape must not reach the window, where it would
+  // stop an agent at work.
   EditorView.domEventObservers({ keydown: (event) => event.key === 'Escape' && event.stopPropagation() }),
   keymap.of([...defaultKeymap, ...historyKeymap, ...searchKeymap, indentWithTab]),
-  // Whoever edits a file does not mean the conversation beside it.
+  // In the window these keys are shortcuts for the conversation, which is not meant while a file is edited.
   keymap.of(
     ['Mod-ArrowUp', 'Mod-ArrowDown', 'Mod-p', 'Mod-d', 'Mod-l'].map((key) => ({ key, run: () => true })),
   ),
@@ -148,10 +150,10 @@ const EXTENSIONS: Extension[] = [
 
 const accessTo = (isReadOnly: boolean) => EditorState.readOnly.of(isReadOnly)
 
-/** Endings that the editor does not know, by a language that is like theirs. */
+/** File name endings that the editor does not know, each with a language that is like theirs. */
 const LIKE: Record<string, string> = { svelte: 'html', mdx: 'markdown' }
 
-/** Its list is of endings in small letters, and of a few whole names such as "Dockerfile". */
+/** The editor's list has endings in small letters, and a few whole names such as "Dockerfile". */
 async function loadLanguage(filePath: string) {
   const name = shortName(filePath)
   const [, ending = ''] = /\.([^.]+)$/.exec(name.toLowerCase()) ?? []
@@ -163,7 +165,10 @@ async function loadLanguage(filePath: string) {
   return found?.load()
 }
 
-/** Only what differs, so that the cursor and the lines on screen stay where they are. */
+/**
+ * Finds the part in which two texts differ. Only this part is replaced, so that the cursor and the lines on screen stay
+ * where they are.
+ */
 function findChange(before: string, after: string) {
   const { start, end } = findSameEnds(before, after)
   return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) }

@@ -10,7 +10,10 @@ import { Spinner } from '../../ui/Spinner.tsx'
 import { cleanDocument } from './clean-document.ts'
 import { followLink } from './follow-link.ts'
 
-/** The host converts it, in a process with limits: a small file of this kind may unpack to a huge one. */
+/**
+ * Shows a Word document as HTML. The host converts it, in a process with limits, since a small document may unpack to a huge
+ * one.
+ */
 export function DocxViewer({ filePath, sshConnectionId, version }: ViewerProps) {
   const { t } = useTranslation('layout')
   const [shown, setShown] = useState<{ html?: string; error?: string }>({})

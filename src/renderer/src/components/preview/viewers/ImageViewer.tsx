@@ -15,7 +15,7 @@ const SMALLEST = 0.25
 const LARGEST = 5
 const STEP = 0.25
 const QUARTER = 90
-/** No window shows more of a picture at once. */
+/** In pixels. Larger pictures are made smaller, since no window shows more of them at once. */
 const LONGEST_SIDE = 4096
 
 export function ImageViewer({ filePath, sshConnectionId, version }: ViewerProps) {
@@ -23,9 +23,9 @@ export function ImageViewer({ filePath, sshConnectionId, version }: ViewerProps)
   const { address, error } = useFileAddress({ filePath, sshConnectionId }, version)
   const picture = usePicture(address, LONGEST_SIDE)
   const [view, room] = useRoom()
-  /** Until the user chooses another one, it is that in which the whole picture can be seen. */
+  /** The scale that the user has chosen. Until then, the whole picture is shown. */
   const [chosen, setScale] = useState<number>()
-  /** It goes on growing, so that the picture never turns back. */
+  /** Quarter turns, counted on beyond four: the picture would otherwise turn back all the way. */
   const [turns, setTurns] = useState(0)
   const name = shortName(filePath)
 
@@ -89,15 +89,15 @@ export function ImageViewer({ filePath, sshConnectionId, version }: ViewerProps)
 }
 
 function useRoom() {
-  // Where a picture fails at first, its view comes later.
+  // State in place of a ref, since the view comes later where a picture fails at first.
   const [view, setView] = useState<HTMLDivElement | null>(null)
   const [room, setRoom] = useState({ width: 0, height: 0 })
   useEffect(() => {
     if (!view) return
-    // The bars that appear around a larger picture count as room.
+    // `borderBoxSize` includes the scroll bars that appear around a larger picture.
     const observer = new ResizeObserver(([entry]) => {
       const [box] = entry?.borderBoxSize ?? []
-      // A part of a pixel is no room: the picture would be wider than what is seen of it.
+      // Rounded down: with a part of a pixel, the picture would be wider than what is seen of it.
       if (box) setRoom({ width: Math.floor(box.inlineSize), height: Math.floor(box.blockSize) })
     })
     observer.observe(view)

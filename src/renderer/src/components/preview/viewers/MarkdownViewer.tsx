@@ -14,7 +14,7 @@ import { findLinkedPath } from './linked-path.ts'
 
 export function MarkdownViewer(props: ViewerProps) {
   const room = useRef<HTMLDivElement>(null)
-  // A new one with each click, also on the link that led here before.
+  // Each click on a link makes a new object, so that clicking the same link again leads to its heading again.
   const opened = useUIStore((state) => state.previewPanelState)
   useEffect(() => {
     const text = room.current?.firstElementChild
@@ -37,7 +37,7 @@ const MarkdownFile = createContext<FileName>({ filePath: '' })
 
 const PARTS = { Picture: FilePicture, FileLink, Diagram: MermaidBlock }
 
-/** A picture that lies beside the text. */
+/** A picture whose file the text names. */
 function FilePicture({ address, name }: { address: string; name: string }) {
   const { filePath, sshConnectionId } = useContext(MarkdownFile)
   const path = findLinkedPath(address, filePath)

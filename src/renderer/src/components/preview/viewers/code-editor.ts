@@ -1,4 +1,4 @@
 import { loadOnUse } from '../../../features/load-on-use.tsx'
 
-/** The editor is large, and many files are never edited. */
+/** Loaded when it is first shown: the editor is large, and many files are never edited. */
 export const CodeEditor = loadOnUse(async () => (await import('./CodeEditor.tsx')).CodeEditor)

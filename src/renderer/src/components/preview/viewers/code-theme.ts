@@ -40,7 +40,7 @@ const searchPanel = EditorView.theme({
     fontFamily: 'var(--font-sans)',
     '& input, & button, & label': { margin: 0, fontSize: 'var(--text-xs)' },
     '& label': { display: 'flex', gap: '4px', alignItems: 'center', color: color('ink-soft') },
-    // Each takes a line with its buttons, and the choices stand between them.
+    // The fields for finding and replacing take a line each, with their buttons, and the options stand between them.
     '& .cm-textfield': { flex: '0 0 calc(100% - 220px)' },
     '& br': { display: 'none' },
     '& [name=close]': { top: '8px', right: '8px', width: '24px', height: '24px', fontSize: '20px' },

@@ -5,7 +5,9 @@ import type { FileName } from '../file-name.ts'
 import { PLACE_PREFIX } from './clean-document.ts'
 import { findLinkedPath } from './linked-path.ts'
 
-/** For clicks in the markup of a document that somebody else wrote: the window itself follows no link in it. */
+/**
+ * Opens the link that was clicked in a document, whose markup somebody else wrote. The window itself never navigates there.
+ */
 export function followLink(event: MouseEvent<HTMLElement>, { filePath, sshConnectionId }: FileName): void {
   const link = event.target instanceof Element ? event.target.closest('a') : null
   if (!link || event.button === 2) return

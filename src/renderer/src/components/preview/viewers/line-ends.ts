@@ -1,8 +1,11 @@
-/** Editors and fields know line feeds only, and no byte-order mark. What they give back gets both as the file had them. */
+/**
+ * Editors and fields know line feeds only, and no byte-order mark. Here an edited text gets back the line ends and the mark
+ * of its file.
+ */
 import type { Text } from '@codemirror/state'
 import { type FileText, laterText } from '../file-text.ts'
 
-/** Takes the edited states of this text, one after the other. */
+/** The returned function takes the edited states of `text`, one after the other, and gives them its line ends. */
 export function followEdits(text: string): (edited: Text) => FileText {
   const mark = text.startsWith(MARK) ? MARK : ''
   const end = findLineEnd(text)
@@ -16,12 +19,12 @@ export function followEdits(text: string): (edited: Text) => FileText {
   }
 }
 
-/** The same for a plain field, which gives its whole text at once. */
+/** For a plain field, which gives its whole text at once: answers `edited` with the line ends of `text`. */
 export const asInFile = (text: string, edited: string) => keepLineEnds(text, edited, findLineEnd(text))
 
 const findLineEnd = (text: string) => /\r\n?|\n/.exec(text)?.[0] ?? '\n'
 
-/** What a text holds that does not end all its lines in the same way. */
+/** By the line end of a text's first line, what finds lines that end in another way. */
 const OTHER_ENDS: Record<string, RegExp> = {
   '\n': /\r/,
   '\r': /\n/,
@@ -70,7 +73,7 @@ function keepLineEnds(before: string, edited: string, newEnd: string): string {
 
 export const withoutMark = (text: string) => (text.startsWith(MARK) ? text.slice(1) : text)
 
-/** As the editor gives them back. */
+/** The text as the editor holds it, with line feeds only and no byte-order mark. */
 export const asEdited = (text: FileText) => withoutMark(String(text)).replace(/\r\n?/g, '\n')
 
 const MARK = '\ufeff'

@@ -16,7 +16,7 @@ export function findLinkedPath(address: string, textPath: string): string | unde
   return joinFsPath(folder, file)
 }
 
-/** The heading that it names, or the line, as in "app.ts#L42", "app.ts:42:7" and "app.ts:42-50". */
+/** The heading or line that an address names, as in "app.ts#L42", "app.ts:42:7" and "app.ts:42-50". */
 export function findLinkedPlace(address: string): string | undefined {
   const line = LINE.exec(address)?.[1]
   return line ? `L${line}` : address.split('#')[1]

@@ -4,7 +4,7 @@ import { createPause } from '../../../base/pause.ts'
 import type { FileText } from '../file-text.ts'
 import { withoutMark } from './line-ends.ts'
 
-/** A shorter text is there at once. */
+/** In letters. The lines of shorter texts are there at once. */
 const LONG = 500_000
 
 /** The lines that an editor begins with: those of a long text are found without holding up the page. */

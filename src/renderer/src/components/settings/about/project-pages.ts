@@ -1,3 +1,3 @@
-/** Where the project can be looked at from outside. */
+/** The project's public pages. */
 export const REPOSITORY = 'https://code.zenthari.example/zenthari'
 export const RELEASES = `${REPOSITORY}/-/releases`

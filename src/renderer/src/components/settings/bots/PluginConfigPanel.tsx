@@ -26,7 +26,7 @@ import { SwitchRow } from './SwitchRow.tsx'
 const FEATURES = ['autoReply', 'streamingReply', 'autoStart'] satisfies (keyof PluginFeatures)[]
 const PERMISSIONS = ['allowShell', 'allowWriteOutside', 'allowSubAgents'] as const
 
-/** Shows what is typed, whatever the store makes of it: give it the bot's id as its key. */
+/** Keeps what is typed in its own state, whatever the store makes of it, so it needs the bot's id as its key. */
 export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }) {
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
   const { id, type, builtin, enabled } = stored
@@ -39,7 +39,7 @@ export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }
     setTyped({ ...typed, ...patch })
     pluginEdits.edit(id, patch)
   }
-  /** A switch counts at once: what is taken back may be in use right now. */
+  /** Switches are stored at once, since a permission that is taken back may be in use right now. */
   const turn = (patch: PluginPatch) => {
     edit(patch)
     void pluginEdits.save(id)
@@ -134,7 +134,7 @@ export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }
 interface SectionProps {
   icon?: ReactNode
   title: string
-  /** In two columns, so that all is seen at once. */
+  /** Lays the switches out in two columns, so that all are seen at once. */
   isWide?: boolean
   children: ReactNode
 }

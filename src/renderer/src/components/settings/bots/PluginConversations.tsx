@@ -12,14 +12,14 @@ import { openSession } from '../../session-list/open-session.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
 
-/** After the start only the latest conversations are known. */
+/** Opens a conversation. It may have to be loaded first, since the start loads only the latest ones. */
 async function read(id: string): Promise<void> {
   const chat = useChatStore.getState()
   if (!findSession(chat, id)) await chat.loadSessionRow(id)
   if (findSession(useChatStore.getState(), id)) openSession(id)
 }
 
-/** The chats that the bot has answered, the latest first. */
+/** The bot's conversations, the latest first. */
 export function PluginConversations({ pluginId }: { pluginId: string }) {
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
   const { t: common, i18n } = useTranslation('common')

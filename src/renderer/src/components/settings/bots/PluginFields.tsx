@@ -24,7 +24,7 @@ interface PluginFieldsProps {
   onEdit(patch: PluginPatch): void
 }
 
-/** What the bot is called, what its platform asks for, and with which words and which model it answers. */
+/** The bot's name, the fields that its platform needs, its prompt, and the model that answers. */
 export function PluginFields({ plugin, descriptor, onEdit }: PluginFieldsProps) {
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
   const { name, config, userSystemPrompt } = plugin
@@ -74,13 +74,13 @@ export function PluginFields({ plugin, descriptor, onEdit }: PluginFieldsProps) 
   )
 }
 
-/** Where its owner puts what all of its chats may know. */
+/** The folder in which the bot's owner puts what all of its chats may know. */
 function BotFolder({ id }: { id: string }) {
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
   const folder = getBotFolder(id)
   if (!folder) return null
   const open = async () => {
-    // Nobody may have written to the bot yet.
+    // The folder is made here if there is none yet: otherwise the bot's first conversation makes it.
     await ipcClient.invoke('FsService.makeDir', { path: folder })
     const failure = await ipcClient.invoke('ShellService.openLocalPath', folder)
     if (failure) toast.error(fileFailure(failure))
@@ -95,7 +95,7 @@ function BotFolder({ id }: { id: string }) {
   )
 }
 
-/** A field without a name of its own has the platform's, as it stands there. */
+/** Fields for which the application has no text show the platform's own name. */
 function ConfigLabel({ field: { key, label, required } }: { field: PluginConfigField }) {
   const { t, i18n } = useTranslation('settings')
   const hasText = i18n.exists(label, { ns: 'settings' })
@@ -107,10 +107,10 @@ function ConfigLabel({ field: { key, label, required } }: { field: PluginConfigF
   )
 }
 
-/** Without its maker and its day. */
+/** Takes the maker and the date off a model's id. */
 const shortenId = (id: string) => id.replace(/^.*\//, '').replace(/-\d{8}$/, '')
 
-/** Ids of providers hold no colon. */
+/** Stands between the provider's id, which never holds a colon, and the model's. */
 const SEPARATOR = '::'
 const DEFAULT = ''
 
@@ -124,7 +124,7 @@ function ReplyModel({ plugin, onEdit }: Pick<PluginFieldsProps, 'plugin' | 'onEd
       heading: shownProviderName(provider),
       options: enabledModels(provider).map((choice) => ({
         ...toOption(choice, provider),
-        // Many models are called as their id.
+        // Models without a name of their own show a shortened id, since the list has little room.
         ...(choice.name === choice.id && { label: shortenId(choice.id) }),
         value: provider.id + SEPARATOR + choice.id,
       })),

@@ -13,7 +13,7 @@ import { walkRows } from '../page/walk-rows.ts'
 import { changePlugin } from './edits.ts'
 import { toneOf } from './status-tones.ts'
 
-/** In this order. A bot whose platform is not known here stands under the last one. */
+/** The groups in the order in which they are shown. A bot of an unknown platform stands in the last one. */
 const GROUPS = ['china', 'international', 'custom'] as const
 
 interface PluginListProps {

@@ -8,13 +8,13 @@ import './bots.css'
 import { PluginConfigPanel } from './PluginConfigPanel.tsx'
 import { PluginList } from './PluginList.tsx'
 
-/** The bots in the chats of others. Of each platform there is one from the beginning, switched off. */
+/** The bots on messaging platforms. Each platform has one from the beginning, switched off. */
 export function PluginPanel() {
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
   const plugins = usePluginStore((state) => state.plugins)
   const selectedId = usePluginStore((state) => state.selectedPluginId)
   const selected = plugins.find(({ id }) => id === selectedId) ?? plugins[0]
-  /** Their keys come last: what is shown without them must not be stored so. */
+  /** The store may hold the bots without their keys until `loadPlugins` is done, and an edit would store them that way. */
   const [state, setState] = useState<'loading' | 'loaded' | { error: string }>('loading')
 
   const load = useCallback(async () => {

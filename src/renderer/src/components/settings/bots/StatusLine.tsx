@@ -9,7 +9,7 @@ import { Button } from '../../ui/Button.tsx'
 import { pluginEdits } from './edits.ts'
 import { toneOf } from './status-tones.ts'
 
-/** How the bot does, and what can be done about it: always in reach, wherever one reads above it. */
+/** The bot's state and the button that starts or stops it, which stay in reach while the page above them scrolls. */
 export function StatusLine({ plugin }: { plugin: PluginInstance }) {
   const { id, enabled } = plugin
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
@@ -23,9 +23,9 @@ export function StatusLine({ plugin }: { plugin: PluginInstance }) {
   const isStarted = status === 'running' || status === 'connecting'
   const findNote = (): string | undefined => {
     if (!enabled) return t('startWhenEnabled')
-    // What has been changed may be the very cure.
+    // Changes that wait for a restart are named before the platform's complaint, which they may settle.
     if (isStarted && isOutdated) return t('whenRestarted')
-    // Its owner has filled in all since, and may start it.
+    // A complaint about missing fields is outdated once they are filled in: the bot can be started.
     if (state?.problem === 'missing' && !missing) return
     return explain(state)
   }
@@ -35,7 +35,7 @@ export function StatusLine({ plugin }: { plugin: PluginInstance }) {
     setBusy(true)
     try {
       const { startPlugin, stopPlugin } = usePluginStore.getState()
-      // What was typed just now counts.
+      // Edits are stored with a delay, and the bot must start with the last ones.
       if (!isStarted) await pluginEdits.save(id)
       await (isStarted ? stopPlugin(id) : startPlugin(id))
       const next = usePluginStore.getState().pluginStatuses[id]?.status ?? 'stopped'
@@ -73,7 +73,7 @@ export function StatusLine({ plugin }: { plugin: PluginInstance }) {
   )
 }
 
-/** As they are called in the form. */
+/** Names the required fields that are empty, as the form labels them. */
 function useMissingFields({ type, config }: PluginInstance): string {
   const { t, i18n } = useTranslation('settings')
   const fields = usePluginStore((state) => state.getDescriptor(type))?.configSchema ?? []

@@ -5,13 +5,12 @@ import { Switch } from '../../ui/Switch.tsx'
 interface SwitchRowProps {
   name: ReactNode
   description: string
-  /** Of the description, while it is on. */
+  /** Colours the description while the switch is on. */
   tone?: Tone | undefined
   checked: boolean
   onCheckedChange(checked: boolean): void
 }
 
-/** What it is called, what that means, and whether it is on. */
 export function SwitchRow({ name, description, tone, checked, onCheckedChange }: SwitchRowProps) {
   const id = useId()
   return (

@@ -4,7 +4,7 @@ import type { PluginPatch } from '#shared/services/bots.ts'
 import { usePluginStore } from '../../../stores/bot-store.ts'
 import { createDelayedEdits } from '../page/delayed-edits.ts'
 
-/** At once. The user is told when it cannot be stored. */
+/** Stores a change at once, and tells the user when that fails. */
 export async function changePlugin(id: string, patch: PluginPatch): Promise<void> {
   try {
     await usePluginStore.getState().updatePlugin(id, patch)

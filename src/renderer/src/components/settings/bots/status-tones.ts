@@ -1,7 +1,6 @@
 import type { PluginState } from '#shared/services/bots.ts'
 import type { Tone } from '../../ui/Badge.tsx'
 
-/** One that does nothing has no colour. */
 const STATUS_TONES: Record<PluginState['status'], Tone | undefined> = {
   running: 'success',
   connecting: 'warning',
@@ -9,6 +8,6 @@ const STATUS_TONES: Record<PluginState['status'], Tone | undefined> = {
   stopped: undefined,
 }
 
-/** One that runs, and hears nothing, only seems well. */
+/** A running bot with a `reason` can't do all that it should. */
 export const toneOf = ({ status, reason }: Pick<PluginState, 'status' | 'reason'>): Tone | undefined =>
   status === 'running' && reason ? 'warning' : STATUS_TONES[status]

@@ -8,7 +8,7 @@ import { Button, type ButtonProps } from '../../ui/Button.tsx'
 export function DataManagement() {
   const { t } = useTranslation('settings', { keyPrefix: 'general.data' })
   const isEmpty = useChatStore(({ sessions }) => !sessions.length)
-  // Those of bots stay.
+  // Clearing keeps the conversations of bots.
   const isCleared = useChatStore(({ sessions }) => sessions.every(({ pluginId }) => pluginId))
   return (
     <section>

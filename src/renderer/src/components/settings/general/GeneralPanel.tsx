@@ -15,7 +15,7 @@ export function GeneralPanel() {
     <>
       <PanelHeading title={t('general.title')}>{t('general.subtitle')}</PanelHeading>
       <div className="ui-form">
-        {/* First of all, for whoever cannot read the rest. */}
+        {/* The language comes first, for users who can't read the rest. */}
         <LanguageField />
         <ThemeField label={t('general.theme')} description={t('general.themeDesc')} />
         <VersionRow />

@@ -11,7 +11,7 @@ import { explainUpdateFailure } from '../../updates/explain-update-failure.ts'
 import { downloadUpdate } from '../../updates/follow-updates.ts'
 import { SwitchField } from '../page/SwitchField.tsx'
 
-/** Without a server to ask there is only the version. */
+/** The version, with the search for updates where a server can be asked for them. */
 export function VersionRow() {
   const { t } = useTranslation('settings', { keyPrefix: 'general' })
   const { t: updates } = useTranslation('updates')

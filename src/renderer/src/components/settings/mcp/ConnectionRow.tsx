@@ -28,10 +28,10 @@ export function ConnectionRow({ server: { id, name } }: { server: McpServerConfi
     }
   }
   const connect = async () => {
-    // What was typed just now counts.
+    // Edits are stored with a delay, and the server must be connected with the last ones.
     await serverEdits.save(id)
     const reason = await useMcpStore.getState().connectServer(id)
-    // It takes the place of the last one: what was mended in between is no news any more.
+    // Each server has one notice: a new result replaces the last one, which may be outdated.
     const toastId = `mcp-${id}`
     if (reason) {
       const { sentence, details } = explainServerFailure(reason)
@@ -52,7 +52,7 @@ export function ConnectionRow({ server: { id, name } }: { server: McpServerConfi
   return (
     <div className="border-t border-line pt-4">
       <div className="flex flex-wrap items-center gap-2">
-        {/* One for both, so that it keeps the focus. */}
+        {/* One button connects and disconnects, so that it keeps the focus. */}
         <Button
           variant={isConnected ? 'secondary' : 'primary'}
           icon={isConnected ? <Square aria-hidden /> : <Play aria-hidden />}

@@ -11,7 +11,7 @@ export function McpPanel() {
   const { t } = useTranslation('settings', { keyPrefix: 'mcp' })
   const servers = useMcpStore((state) => state.servers)
   const selectedId = useMcpStore((state) => state.selectedServerId)
-  /** Stays while the user looks from server to server. */
+  /** The open tab below a server. Kept here, so that the same tab stays open when another server is chosen. */
   const [kind, setKind] = useState<OfferKind>('tools')
   const selected = servers.find(({ id }) => id === selectedId) ?? servers[0]
 

@@ -22,7 +22,7 @@ interface ServerConfigPanelProps extends Omit<ServerOfferProps, 'id'> {
   server: McpServerConfig
 }
 
-/** Shows what is typed, whatever the store makes of it: give it the server's id as its key. */
+/** Keeps what is typed in its own state, whatever the store makes of it, so it needs the server's id as its key. */
 export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) {
   const { t } = useTranslation('settings', { keyPrefix: 'mcp' })
   const { id, enabled, transport } = server
@@ -34,14 +34,14 @@ export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) 
   const change = (patch: McpServerPatch, typed: Partial<typeof texts> = toTexts(patch)) => {
     setTexts({ ...texts, ...typed })
     serverEdits.edit(id, patch)
-    // Which fields are shown goes by what is stored.
+    // The stored transport decides which fields are shown, so it can't wait for the typing to pause.
     if (patch.transport) void serverEdits.save(id)
   }
 
   const setEnabled = async (isOn: boolean) => {
     await changeServer(id, { enabled: isOn })
     const { serverStatuses, disconnectServer } = useMcpStore.getState()
-    // Also one that never finishes connecting.
+    // A server that never finishes connecting has to be stopped as well.
     if (!isOn && ['connected', 'connecting'].includes(serverStatuses[id] ?? '')) await disconnectServer(id)
   }
 
@@ -84,7 +84,7 @@ export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) 
   )
 }
 
-/** With what was typed a moment ago, before another server was looked at. */
+/** The fields with edits that are not stored yet: the user may have looked at another server in between. */
 function readTexts(stored: McpServerConfig) {
   const server = { ...stored, ...serverEdits.getUnsaved(stored.id) }
   return {

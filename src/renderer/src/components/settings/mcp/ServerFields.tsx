@@ -22,11 +22,14 @@ interface TextFieldProps {
   label: string
   hint?: string
   placeholder: string
-  /** For code; several lines when there may be several. */
+  /** Both use a fixed-width font; `lines` has room for several lines. */
   kind?: 'code' | 'lines'
 }
 
-/** It appears when the user leaves the field, perhaps for a button below: in a second line it would push that away. */
+/**
+ * The note about an odd line appears when the user leaves its field, perhaps for a button below. A second line of text would
+ * push that button away.
+ */
 const NOTE_LENGTH = 40
 
 export function ServerFields({ server, texts, onText, onCommandLeave }: ServerFieldsProps) {

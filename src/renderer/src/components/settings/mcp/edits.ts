@@ -4,7 +4,7 @@ import type { McpServerPatch } from '#shared/services/mcp.ts'
 import { useMcpStore } from '../../../stores/mcp-store.ts'
 import { createDelayedEdits } from '../page/delayed-edits.ts'
 
-/** At once. The user is told when it cannot be stored. */
+/** Stores a change at once, and tells the user when that fails. */
 export async function changeServer(id: string, patch: McpServerPatch): Promise<void> {
   try {
     await useMcpStore.getState().updateServer(id, patch)

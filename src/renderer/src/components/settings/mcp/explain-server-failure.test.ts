@@ -10,7 +10,7 @@ let app: Application
 let web: OpenServer
 beforeAll(async () => {
   app = await startApplicationForPage()
-  // Has something only for those who send to /mcp, and refuses that.
+  // This server knows nothing but `POST /mcp`, and refuses that.
   web = await listen(
     createServer(({ method, url }, response) =>
       response.writeHead(method === 'POST' && url === '/mcp' ? 400 : 404).end('No'),

@@ -5,10 +5,13 @@ import { texts } from '../../../locales/texts.ts'
 
 type Kind = keyof typeof en.settings.mcp.failure
 
-/** What programs and servers say where the host knows no reason. The first that fits counts. */
+/**
+ * Words of programs and servers that show why a connection failed, for when the host knows no reason. The first match
+ * counts.
+ */
 const SAID: [RegExp, Kind][] = [
   [/is not recognized as|不是内部或外部命令/, 'programMissing'],
-  // Of npm and uv.
+  // What npm and uv say of a package that does not exist.
   [
     /npm (error|ERR!) code (E404|ETARGET|EINVALIDTAGNAME)|not found in the package registry/,
     'packageMissing',
@@ -18,10 +21,10 @@ const SAID: [RegExp, Kind][] = [
   [/timed out|ETIMEDOUT/i, 'silent'],
 ]
 
-/** Their own words would say the same once more, and less clearly. */
+/** For these kinds of failure the original error is left out: it would only repeat our sentence, less clearly. */
 const SELF_EVIDENT: Kind[] = ['noCommand', 'noAddress', 'badAddress', 'wrongPath', 'closed']
 
-/** What keeps a server from being connected: a sentence that says what to do, and the words of those who know more. */
+/** Why a server could not be connected: a sentence that says what to do, and the original error where it tells more. */
 export function explainServerFailure({ error, words }: Failed): { sentence?: string; details?: string } {
   const reason = words?.reason
   const kind = isKey(en.settings.mcp.failure, reason)

@@ -1,17 +1,17 @@
 /**
- * JSON as it is copied from a README: mostly in part, so that the braces around it are missing or a comma is left over. Some
- * have the other quotation marks, and paths of Windows are typed into it as they are.
+ * Reads JSON as people copy it from a README: often without the braces around it or with a comma left over, sometimes with
+ * single quotes, or with Windows paths whose backslashes are not doubled.
  */
 export function readJson(text: string): unknown {
   const part = (text.includes('"') ? text : text.replaceAll("'", '"'))
     .replace(/"[a-z]:\\(?!\\)[^"]*"/gi, (path) => path.replaceAll('\\', '\\\\'))
-    // One within a text, such as a password, stays.
+    // Takes out commas that are left over, but none within a string, such as a password.
     .replace(/("(?:[^"\\]|\\.)*")|,(?=\s*([}\]]|$))/g, '$1')
   for (const whole of [part, `{${part}}`, `[${part}]`]) {
     try {
       return JSON.parse(whole)
     } catch {
-      // It may be one of the others.
+      // Not valid like this; the text may be with the next brackets around it.
     }
   }
   return undefined

@@ -1,6 +1,6 @@
 /**
- * What the README of a server says of its settings: a block of JSON for the file of some other program, or a command line.
- * Either is more than one field, and is put into Command or Address.
+ * The README of a server shows its settings as a block of JSON for another program's file, or as a command line. Users paste
+ * either into the field Command or Address; here it is spread over the fields that it belongs to.
  */
 import type { McpServerPatch } from '#shared/services/mcp.ts'
 import { isObject, type JsonObject } from '../../../base/api/wire-json.ts'
@@ -9,10 +9,10 @@ import { type FieldName, findOddLine, toPatch, toText } from './server-fields.ts
 
 type Texts = Partial<Record<FieldName, string>>
 
-/** The one server that a block describes. */
+/** Reads a block of JSON that describes exactly one server. */
 export function readBlock(field: FieldName, text: string): McpServerPatch | undefined {
   const [server, ...others] = ['command', 'args', 'url'].includes(field) ? findServers(readJson(text)) : []
-  // Among the arguments, an address in JSON is meant for the program.
+  // In the field for arguments, JSON with an address is meant for the program, and describes no server.
   if (!server || others.length || (field === 'args' && !server.command)) return undefined
   const { command, args, env, cwd, url, headers, type } = server
   const remote = type === 'sse' ? 'sse' : 'streamable-http'
@@ -36,15 +36,15 @@ function findServers(block: unknown): JsonObject[] {
   return isText(block.command) || isText(block.url) ? [block] : Object.values(block).flatMap(findServers)
 }
 
-/** Behind a folder whose name has a blank, more of the path follows. */
+/** The path of a program whose folder has a blank in its name, as in `C:\Program Files\app.exe`, is no command line. */
 const PATH_WITH_BLANK = /^[^\s"']*[\\/]\S*\s+(?!-\S|\/|[a-z]:)/i
 const VARIABLE = /^\w+=/
 
-/** What stands behind the program goes to the arguments, and what stands before it to the variables. */
+/** Splits a pasted command line: what follows the program goes to the arguments, what stands before it to the variables. */
 export function splitCommandLine({ command = '', args = '', env = '' }: Texts): McpServerPatch | undefined {
   const isLine = !PATH_WITH_BLANK.test(command) && !findOddLine('command', command)
   const all = isLine ? (toPatch('args', command).args ?? []) : []
-  // A key that the program "env" was given would be no secret among its arguments.
+  // In `env KEY=… program` the keys go to the variables, since arguments are not kept secret.
   const words = all[0] === 'env' ? all.slice(1) : all
   const start = words.findIndex((word) => !VARIABLE.test(word))
   const program = words[start]

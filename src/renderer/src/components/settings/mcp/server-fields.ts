@@ -1,11 +1,11 @@
-/** The fields of a server as its editor shows them, one text each, and what is stored of such a text. */
+/** Turns the stored settings of a server into the texts of its editor's fields, and back. */
 import type { McpServerPatch } from '#shared/services/mcp.ts'
 import { isObject, objectOf } from '../../../base/api/wire-json.ts'
 import { readJson } from './loose-json.ts'
 
 export type FieldName = 'name' | 'description' | 'command' | 'args' | 'cwd' | 'env' | 'url' | 'headers'
 
-/** Of a stored server, or of one with edits that are still to be stored. */
+/** The text of a field, for a stored server or for edits that are still to be stored. */
 export function toText(server: McpServerPatch, field: FieldName): string {
   if (field === 'args') return (server.args ?? []).map(quoteArgument).join(' ')
   if (field === 'env') return joinPairs(server.env, '=')
@@ -23,7 +23,7 @@ export function toPatch(field: FieldName, text: string): McpServerPatch {
 
 /** Quotes count only around a whole argument, since those within one are often JSON. */
 const ARGUMENT = /(?<!\S)(?:"(?<double>[^"]*)"|'(?<single>[^']*)')(?!\S)|\S+/g
-/** As in a block of JSON, also without its brackets. */
+/** Arguments that were pasted as a JSON list, with or without its brackets. */
 const LIST = /^\s*(\[\s*["']|"args"|"[^"]*"\s*,|'[^']*'\s*,)/
 
 function splitArguments(text: string): string[] {
@@ -38,7 +38,7 @@ function quoteArgument(argument: string): string {
   return argument.includes('"') ? `'${argument}'` : `"${argument}"`
 }
 
-/** One in each line. What would be read as something else there, such as a key of several lines, stands as JSON. */
+/** Writes one pair per line. A pair that could not be read back so, such as a key of several lines, is written as JSON. */
 const joinPairs = (pairs: Record<string, string> | null | undefined, sign: string): string =>
   Object.entries(pairs ?? {})
     .map(([name, value]) => {
@@ -48,7 +48,7 @@ const joinPairs = (pairs: Record<string, string> | null | undefined, sign: strin
     })
     .join('\n')
 
-/** One in each line, or as JSON. Lines that are neither are kept without a name. Null when there is none. */
+/** Reads pairs, one per line or as JSON. Other lines are kept under an empty name. Null when there is nothing. */
 function splitPairs(text: string, sign: string): Record<string, string> | null {
   const pairs = new Map(readJsonPairs(text))
   for (const line of pairs.size ? [] : text.split('\n').map((line) => line.trim())) {
@@ -66,7 +66,10 @@ function readJsonPairs(text: string): [string, string][] | undefined {
   return isRead ? pairs.map(([name, value]) => [name, String(value)]) : undefined
 }
 
-/** The value may hold the sign again, and in a shell it often has quotes around it. */
+/**
+ * Splits a line at its first `sign`, since the value may hold further ones. In a shell, values often have quotes around
+ * them.
+ */
 function readPair(line: string, sign: string): [string, string][] | undefined {
   const place = Math.max(0, line.indexOf(sign))
   const name = line.slice(0, place).replace(/^export /, '')
@@ -78,13 +81,14 @@ function readPair(line: string, sign: string): [string, string][] | undefined {
 
 const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
 
-/** What of a text means nothing for its field, such as a block of JSON without its end. It stays there, and is told. */
+/** Finds text that means nothing in its field, such as a block of JSON without its end. It stays, with a note below. */
 export function findOddLine(field: FieldName, text: string): string | undefined {
   if (field === 'env' || field === 'headers') {
     const odd = toPatch(field, text)[field]?.[''] ?? ''
     return odd.split('\n').find((line) => line && !line.startsWith('#'))
   }
-  // Behind an option it is meant for the program.
+  // Only JSON at the beginning of a field is out of place. Behind an option, as in `--config {…}`, it is meant for the
+  // program.
   const isBlock =
     ['command', 'args', 'url'].includes(field) && /^\s*[{"].*"(command|mcpServers)"\s*:/s.test(text)
   return isBlock ? text.trim() : undefined

@@ -13,7 +13,7 @@ export function MemoryPanel() {
   const { path, isMissing, savedAt, text, setText, isEdited, doing, reload, save, reset } = useMemoryFile()
   const canSave = doing !== 'loading' && (isEdited || isMissing)
   const heading = <PanelHeading title={t('title')}>{t('subtitle')}</PanelHeading>
-  // Until it is known whether there is a file, and where, nothing can be said of it.
+  // Only the heading shows until it is known whether there is a memory file, and where.
   if (doing === 'loading' && path === undefined) return heading
   return (
     <>
@@ -52,7 +52,7 @@ export function MemoryPanel() {
         {(control) => (
           <Textarea
             {...control}
-            // It scrolls within the window, however long the file is.
+            // A long file scrolls within the text field.
             minRows={20}
             maxRows={30}
             className="min-h-105! font-mono text-xs!"

@@ -1,6 +1,6 @@
 /**
- * The file and the text that is being edited. What was typed outlives the panel, so that another one can be looked into
- * meanwhile. Every failure is told, and takes nothing from it.
+ * The memory file and its text in the editor. Unsaved text outlives the panel, so that the user can look at another one
+ * meanwhile, and no failure loses it.
  */
 import { useCallback, useEffect, useState } from 'react'
 import { toast } from 'sonner'
@@ -18,20 +18,19 @@ import { confirm } from '../../ui/confirm.ts'
 
 interface MemoryFile {
   path?: string | undefined
-  /** What was read last, or written, with the line ends of the file. */
+  /** The file's text as it was last read or written, with its own line ends. */
   saved: string
   isMissing: boolean
 }
 
 const useEditor = create<MemoryFile & { text: string }>()(() => ({ saved: '', isMissing: false, text: '' }))
 
-/** Typed, and not yet saved. */
 export const isMemoryEdited = ({ text, saved } = useEditor.getState()) => text !== asEdited(saved)
 
 const setText = (text: string) => useEditor.setState({ text })
 const reset = () => setText(asEdited(useEditor.getState().saved))
 
-/** It ends with the page. The next one asks what becomes of it, as of all files that were not saved. */
+/** When the page ends, unsaved text joins the other unsaved files, about which the next page asks the user. */
 beforePageEnds.push(() => {
   const { path, text, saved, isMissing } = useEditor.getState()
   if (!path || !isMemoryEdited()) return
@@ -111,7 +110,7 @@ async function readMemory(): Promise<Partial<MemoryFile>> {
   return { path }
 }
 
-/** False when an agent has written the file meanwhile and the user wants to keep that. */
+/** Writes the memory file. False when an agent has changed it meanwhile and the user wants to keep that version. */
 async function writeMemory(path: string, content: string, before: string): Promise<boolean> {
   const write = (args: Parameters<FsService['writeFile']>[0]) => ipcClient.invoke('FsService.writeFile', args)
   let answer = await write({ path, content, replaces: await hashText(before) })

@@ -12,7 +12,7 @@ interface FastModelFieldProps {
   emptyText: string
 }
 
-/** For titles and other side requests, which always go to the active provider. */
+/** Chooses the model for titles and other side requests, which always go to the active provider. */
 export function FastModelField({ label, description, placeholder, emptyText }: FastModelFieldProps) {
   const { t } = useTranslation('settings')
   const provider = useProviderStore(findActiveProvider)
@@ -24,7 +24,7 @@ export function FastModelField({ label, description, placeholder, emptyText }: F
         models.length > 0 ? (
           <Combobox
             {...control}
-            // After a change of provider it is another one than was chosen.
+            // The chosen model may belong to an earlier provider; then this is the one that is used instead.
             value={(provider && findFastModelId(provider, modelId)) || models[0]?.id}
             placeholder={placeholder}
             searchLabel={t('provider.searchModels')}

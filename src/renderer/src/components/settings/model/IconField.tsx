@@ -30,7 +30,7 @@ export const MODEL_ICON_OPTIONS = [
   'bigmodel',
 ]
 
-/** Empty stands for the mark that the model's id suggests. */
+/** An empty `icon` stands for the mark that the model's id suggests. */
 export function IconField({ icon, onChange }: { icon: string; onChange(icon: string): void }) {
   const { t } = useTranslation('settings')
   return (

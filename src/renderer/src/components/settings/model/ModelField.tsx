@@ -11,7 +11,7 @@ interface ModelFieldProps {
   label: string
   description: string
   placeholder: string
-  /** Stands in the place of the choice when there is none. */
+  /** Shown when there is no model to choose. */
   emptyText: string
   providerId: string | null | undefined
   modelId: string | undefined
@@ -19,7 +19,7 @@ interface ModelFieldProps {
   onChoose(providerId: string, modelId: string): void
 }
 
-/** Ids of providers hold no colon. */
+/** Stands between the provider's id, which never holds a colon, and the model's. */
 const SEPARATOR = '::'
 
 /** Chooses a model among those of all providers that can answer, as the menu of the conversations does. */

@@ -18,7 +18,7 @@ interface ModelFormDialogProps {
   onOpenChange(open: boolean): void
   /** The wire format of the provider. */
   providerType: ProviderType
-  /** Without it the form adds a model. */
+  /** The model to be edited. Without one, the form adds a model. */
   initial?: ModelRecord
   /** Ids that a new model cannot have, since models are told apart by them. */
   takenIds?: string[]

@@ -6,7 +6,7 @@ import { NumberInput } from '../../ui/NumberInput.tsx'
 const USUAL = 32_000
 const PRESETS = [8192, 16_384, USUAL, 64_000, 128_000]
 
-/** No service answers a request for less than one token. */
+/** A limit of 0 would make every service refuse the request. */
 const store = (maxTokens: number) =>
   useSettingsStore.getState().updateSettings({ maxTokens: maxTokens || USUAL })
 

@@ -6,7 +6,7 @@ import { ModelField } from './ModelField.tsx'
 
 const isCompatible = ({ type }: ProviderRecord) => type !== 'anthropic'
 
-/** Understands the voice messages that people send to bots. */
+/** Chooses the model that understands the voice messages which people send to bots. */
 export function SpeechModelField() {
   const { t } = useTranslation('settings', { keyPrefix: 'model' })
   const isAnyCompatible = useProviderStore(({ providers }) =>

@@ -39,7 +39,6 @@ export function TemperatureField() {
   )
 }
 
-/** With its value at the right end. */
 export function TemperatureSlider(control: { id: string; 'aria-labelledby': string }) {
   const temperature = useSettingsStore((state) => state.temperature)
   return (

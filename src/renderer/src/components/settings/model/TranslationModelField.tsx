@@ -4,7 +4,7 @@ import { canAnswer } from '../../../stores/provider/readiness.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { ModelField } from './ModelField.tsx'
 
-/** What translates as long as the translation page has no other choice of its own. */
+/** Chooses the model that translates as long as none is chosen on the translation page itself. */
 export function TranslationModelField() {
   const { t } = useTranslation('settings', { keyPrefix: 'model' })
   const { provider, modelId } = findTranslationModel(useProviderStore(), null) ?? {}
@@ -21,7 +21,7 @@ export function TranslationModelField() {
       emptyText={t('noModelsHint')}
       providerId={provider?.id}
       modelId={modelId}
-      // The page passes over the others.
+      // The translation page passes over providers that can't answer.
       isOffered={(_model, provider) => canAnswer(provider)}
       onChoose={choose}
     />

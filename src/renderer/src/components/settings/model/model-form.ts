@@ -10,7 +10,7 @@ export interface ModelDraft extends Record<NumberField, number | undefined> {
   name: string
   type: ProviderType | 'none'
   category: NonNullable<ModelRecord['category']>
-  /** Empty: chosen by the model's id. */
+  /** When empty, the icon follows from the model's id. */
   icon: string
   responseSummary: ResponseSummary
   enablePromptCache: boolean
@@ -38,7 +38,7 @@ export function startModelDraft(model?: ModelRecord): ModelDraft {
   }
 }
 
-/** A field that was emptied is undefined. */
+/** Gives the fields that were changed; one that was emptied is undefined. */
 export function readModelDraft({ id, ...draft }: ModelDraft, initial?: ModelRecord): ModelFields {
   const start = startModelDraft(initial)
   const given: ModelFields = {

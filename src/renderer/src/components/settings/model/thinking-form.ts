@@ -39,7 +39,7 @@ export function readThinkingDraft(
       bodyParams,
       ...(disabled && { disabledBodyParams: disabled }),
       ...(forceTemperature !== undefined && { forceTemperature }),
-      // They drive the choice of the effort and are no part of the form.
+      // The form has no fields for the levels of effort. They stay as they were, since the choice of the effort needs them.
       ...(reasoningEffortLevels && { reasoningEffortLevels }),
       ...(defaultReasoningEffort && { defaultReasoningEffort }),
     },

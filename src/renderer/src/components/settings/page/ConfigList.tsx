@@ -13,16 +13,16 @@ export interface ConfigListProps<Entry> {
   onSelect(id: string): void
   onAdd(): void
   texts: { search: string; add: string; enabled: string; disabled: string }
-  /** What the search looks into beside the name. */
+  /** Texts that the search looks through beside the entry's name. */
   searchedTexts?(entry: Entry): string[]
   icon(entry: Entry): ReactNode
-  /** How an entry does that is in use. */
+  /** The mark that shows the state of an entry in use. */
   state(entry: Entry): ReactNode
-  /** In place of the rows for as long as there is no entry. */
+  /** Shown in place of the rows while there is no entry. */
   empty?: ReactNode
 }
 
-/** What can be configured, in use or not. The search hides rows, never the entry that is being configured. */
+/** Lists what can be configured, in use or not. The search hides rows, never the entry that is being configured. */
 export function ConfigList<Entry extends { id: string; name: string; enabled: boolean }>({
   entries,
   selectedId,
@@ -91,5 +91,5 @@ export function ConfigList<Entry extends { id: string; name: string; enabled: bo
   )
 }
 
-/** Of an entry that was just added, it can be far below. */
+/** The row of an entry that was just added can be far below. */
 const bringIntoSight = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'nearest' })

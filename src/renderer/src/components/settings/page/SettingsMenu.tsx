@@ -35,7 +35,10 @@ export function SettingsMenu({ current }: { current: SettingsPanel['id'] }) {
   )
 }
 
-/** The page that was open before took the focus with it, or the list is about to; the keyboard goes on from here. */
+/**
+ * Puts the focus into the menu if it was on the page before, or is in the list of conversations, which is about to
+ * disappear.
+ */
 function takeLostFocus(button: HTMLButtonElement | null) {
   const { activeElement } = document
   if (activeElement === document.body || activeElement?.closest('.window-list')) button?.focus()

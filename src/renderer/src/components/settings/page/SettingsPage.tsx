@@ -5,7 +5,7 @@ import { PageBoundary } from '../../errors/PageBoundary.tsx'
 import { FadeIn, SlideIn } from '../../motion/presets.tsx'
 import { SettingsMenu } from './SettingsMenu.tsx'
 
-/** The menu stands where the conversations stand, on the ground of the window. */
+/** The menu takes the place of the list of conversations, on the window's own background. */
 export function SettingsPage() {
   const panel = useUIStore((state) => findSettingsPanel(state.settingsTab))
   if (!panel) return null
@@ -13,7 +13,8 @@ export function SettingsPage() {
     <div className="settings-page">
       <SettingsMenu current={panel.id} />
       <main className="settings-content">
-        {/* Between the two layouts the old panel leaves first; within one, the new panel takes its place at once. */}
+        {/* Between a panel that fills the page and one that scrolls, the old one leaves first. Panels of the same kind
+           are swapped at once. */}
         <AnimatePresence mode="wait">
           <Panel key={panel.fillsPage ? 'fills' : 'scrolls'} {...panel} />
         </AnimatePresence>

@@ -5,7 +5,7 @@ import { Switch } from '../../ui/Switch.tsx'
 interface SwitchFieldProps {
   label: string
   description: string
-  /** What holds while it is on. */
+  /** Shown while the switch is on. */
   note?: ReactNode
   checked: boolean
   onCheckedChange(checked: boolean): void

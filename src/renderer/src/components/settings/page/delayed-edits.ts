@@ -1,6 +1,6 @@
 /**
- * What was typed about an entry is stored once the typing rests, since each time the host writes its list and asks the
- * protected storage. It is stored whatever is shown by then.
+ * Stores edits of an entry once the user pauses, since for each change the host writes its whole list and asks the protected
+ * storage. They are stored even if another entry is shown by then.
  */
 interface Edits<Patch> {
   patch: Patch
@@ -9,20 +9,20 @@ interface Edits<Patch> {
 
 const REST_MS = 500
 
-/** `change` tells the user by itself when it cannot store something. */
+/** `change` stores the edits, and tells the user by itself when that fails. */
 export function createDelayedEdits<Patch extends object>(
   change: (id: string, patch: Patch) => Promise<void>,
 ) {
   const waiting = new Map<string, Edits<Patch>>()
   let lastSave = Promise.resolve()
 
-  /** Answers when nothing of the entry waits any more: before it is used, say. */
+  /** Stores the waiting edits of an entry at once, for example before it is used. */
   const save = (id: string): Promise<void> => {
     const edits = waiting.get(id)
     if (!edits) return lastSave
     clearTimeout(edits.timer)
     waiting.delete(id)
-    // A later text must not overtake an earlier one.
+    // Each save waits for the one before, so that an older text can't replace a later one.
     lastSave = lastSave.then(() => change(id, edits.patch))
     return lastSave
   }

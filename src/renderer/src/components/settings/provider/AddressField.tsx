@@ -10,7 +10,7 @@ import { standardAddress } from './wire-formats.ts'
 
 interface AddressFieldProps {
   provider: ProviderRecord
-  /** That of the preset. */
+  /** The address that the provider's preset names. */
   standard: string | undefined
 }
 
@@ -24,9 +24,9 @@ export function AddressField({ provider, standard = standardAddress(provider.typ
         service: shownProviderName(provider),
       })
   const isKnown = standard !== '' && isKnownAddress(standard)
-  // The user is to see that the address is still missing.
+  // A preset whose address is only an example shows an empty field, so that the user sees what is missing.
   const value = !isKnown && baseUrl === standard ? '' : baseUrl
-  // Nothing is wrong with what nobody has begun to fill in.
+  // A provider that nobody has begun to set up shows no error.
   const hasBegun = value !== '' || isSignedIn(provider)
   return (
     <Field

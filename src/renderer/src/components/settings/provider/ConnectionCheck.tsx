@@ -17,7 +17,7 @@ export function ConnectionCheck({ provider }: { provider: ProviderRecord }) {
   const enabled = enabledModels(provider)
   const offered = enabled.length > 0 ? enabled : models
   const [chosenId, setChosenId] = useState<string>()
-  // It may have been switched off since, or the list fetched anew.
+  // The model that was chosen for the check may be switched off by now, or be missing after the list was fetched again.
   const isThere = offered.some((model) => model.id === chosenId)
   const modelId = isThere ? chosenId : resolveProviderDefaultModelId(provider)
   return (

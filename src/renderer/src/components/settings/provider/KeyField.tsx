@@ -14,14 +14,14 @@ import { adoptProvider } from './connection/adopt-provider.ts'
 
 interface KeyFieldProps {
   provider: ProviderRecord
-  /** Where the user obtains one. */
+  /** Where the user gets a key. */
   keyPage: string | undefined
 }
 
 export function KeyField({ provider: { id, apiKey, requiresApiKey }, keyPage }: KeyFieldProps) {
   const { t } = useTranslation('settings')
   const isTyped = useRef(false)
-  // Whoever types a key and goes back to the conversation expects an answer, also without having checked it.
+  // A user who types a key and goes back to the conversation expects an answer, even without a check of the connection.
   useEffect(
     () => () => {
       const provider = findProvider(useProviderStore.getState(), id)

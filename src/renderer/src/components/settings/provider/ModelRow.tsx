@@ -19,7 +19,7 @@ interface ModelRowProps {
   onEditThinking(model: ModelRecord): void
 }
 
-/** Drawn anew only with its own model: a relay may list a thousand. */
+/** `memo` spares the other rows when one model changes: a relay may list a thousand. */
 export const ModelRow = memo(function ModelRow({
   providerId,
   builtinId,

@@ -29,7 +29,8 @@ export function ProviderConfigPanel({ provider }: { provider: ProviderRecord }) 
     <section className="config" aria-label={shownProviderName(provider)}>
       <Header provider={provider} />
       <div className="config-body">
-        {/* What is half done for one provider, such as a key that is shown, ends when another one is chosen. */}
+        {/* The `key` resets this part when another provider is chosen, and with it what was half done, such as an API key
+           that is shown. */}
         <Connection key={provider.id} provider={provider} />
         <ModelList provider={provider} />
       </div>

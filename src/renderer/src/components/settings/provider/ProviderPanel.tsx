@@ -32,7 +32,7 @@ export function ProviderPanel() {
   )
 }
 
-/** The one in use. Before any is set up, it is for the user to say where they have an account. */
+/** The provider in use. Before one is set up none is chosen, since only the user knows where they have an account. */
 function findFirst(): string | undefined {
   const active = useProviderStore.getState().getActiveProvider()
   return active && findLack(active) !== 'provider' ? active.id : undefined

@@ -6,7 +6,7 @@ import { useProviderStore } from '../../../stores/provider-store.ts'
 
 const UNDO_MS = 5000
 
-/** At once, with a way back: what is gone here does not return with the next start. */
+/** Deletes a model without a question but with an undo, since it does not come back with the next start. */
 export function deleteModel(providerId: string, model: ModelRecord): void {
   const { removeModel, setProviderModels } = useProviderStore.getState()
   const readModels = () => findProvider(useProviderStore.getState(), providerId)?.models ?? []

@@ -12,7 +12,7 @@ import { OutputLimitField } from '../model/OutputLimitField.tsx'
 import { TemperatureSlider } from '../model/TemperatureField.tsx'
 import { ActiveModelFields } from './ActiveModelFields.tsx'
 
-/** What is changed most often. It takes effect at once; there is nothing to save. */
+/** The settings that are changed most often. They take effect at once; there is nothing to save. */
 export function SettingsDialog() {
   const { t } = useTranslation('settings')
   const isOpen = useUIStore((state) => state.settingsOpen)

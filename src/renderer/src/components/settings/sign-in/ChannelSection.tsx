@@ -19,7 +19,7 @@ import { changeChannelType, changeCredential } from './channel-edits.ts'
 import { SignInStatus } from './SignInStatus.tsx'
 import { useSignInAction } from './use-sign-in-action.ts'
 
-/** The provider sends a code by SMS or e-mail. */
+/** Signs in with a code that the provider sends by SMS or e-mail. */
 export function ChannelSection({ provider }: { provider: ProviderRecord }) {
   const { t } = useTranslation('settings')
   const { id, channel, channelConfig } = provider
@@ -151,7 +151,7 @@ export function ChannelSection({ provider }: { provider: ProviderRecord }) {
   )
 }
 
-/** Of the application that the provider knows the user by. */
+/** The id and the token by which the provider knows the application that signs in. */
 function Credentials({ provider }: { provider: ProviderRecord }) {
   const { t } = useTranslation('settings')
   const { channel, channelConfig } = provider

@@ -17,7 +17,7 @@ import { quotaKeys } from './quota-keys.ts'
 import { SignInStatus } from './SignInStatus.tsx'
 import { useSignInAction } from './use-sign-in-action.ts'
 
-/** The provider's own page opens in the user's browser and sends them back. */
+/** Signs in on the provider's own page, which opens in the user's browser and leads back here. */
 export function OAuthSection({ provider }: { provider: ProviderRecord }) {
   const { t } = useTranslation('settings')
   const { t: common } = useTranslation('common')
@@ -27,7 +27,7 @@ export function OAuthSection({ provider }: { provider: ProviderRecord }) {
     !ui?.hideOAuthSettings && !(oauthConfig?.authorizeUrl && oauthConfig.tokenUrl && oauthConfig.clientId)
 
   const cancel = useRef<AbortController>(undefined)
-  // Another provider is shown, or the panel is closed: nobody waits for this one any more.
+  // A sign-in under way is cancelled when another provider is shown or the panel is closed.
   useEffect(() => () => cancel.current?.abort(), [])
 
   const connecting = useSignInAction(

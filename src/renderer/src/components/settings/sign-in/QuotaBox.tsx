@@ -5,7 +5,7 @@ import { Field } from '../../ui/Field.tsx'
 import { formatCredits, formatPercent, formatQuotaWindow } from './quota-format.ts'
 import { quotaKeys } from './quota-keys.ts'
 
-/** What is left of the account, as the last answer has told it. */
+/** What is left of the account's quota, as its service said with the last answer. */
 export function QuotaBox({ provider }: { provider: ProviderRecord }) {
   const { t, i18n } = useTranslation('settings')
   const quota = useQuotaStore(({ quotaByKey }) =>

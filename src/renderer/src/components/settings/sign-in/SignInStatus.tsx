@@ -9,7 +9,7 @@ interface SignInStatusProps {
   state: string
   account?: ReactNode
   note?: ReactNode
-  /** What can be done about it. */
+  /** The buttons that sign in, renew or sign out. */
   children: ReactNode
 }
 

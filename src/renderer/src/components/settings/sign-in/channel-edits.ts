@@ -1,7 +1,7 @@
 import type { ChannelAuth, ChannelType, ProviderRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 
-/** Another application is another login: the present one ends with the first changed character. */
+/** A sign-in belongs to one application, so the first changed character of its id or token ends the present one. */
 export function changeCredential(provider: ProviderRecord, field: 'appId' | 'appToken', value: string): void {
   if (field === 'appId' && provider.channelConfig?.appIdLocked) return
   const channel = channelOf(provider)

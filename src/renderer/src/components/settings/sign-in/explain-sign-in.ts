@@ -11,7 +11,7 @@ import { isSignedIn } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { shownProviderName } from '../../../stores/provider/shown-name.ts'
 
-/** In one sentence of the user's language, with the service's own words behind it. */
+/** Says in one sentence why a sign-in failed, with the service's own words behind it. */
 export function explainSignIn(error: unknown, provider: ProviderRecord): string {
   if (error instanceof OAuthAddressError) {
     const field = texts.t(`provider.${error.field}`, { ns: 'settings' })
@@ -19,7 +19,7 @@ export function explainSignIn(error: unknown, provider: ProviderRecord): string 
   }
   const failed = asFailed(error)
   const reason = failed.words?.reason
-  // The user has left something out.
+  // These reasons name a field that the user has left out.
   if (isKey(en.settings.provider, reason)) return texts.t(`provider.${reason}`, { ns: 'settings' })
   const kind = error instanceof RequestError ? findRefusal(error, provider) : findEnd(failed)
   const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: shownProviderName(provider) })
@@ -30,7 +30,7 @@ function findRefusal({ status, message }: RequestError, provider: ProviderRecord
   if (status === undefined) return 'unreachableByProxy'
   if (status >= 500) return 'outOfOrder'
   if (status === 429) return 'tooManyRequests'
-  // The page at which a network asks for its own sign-in.
+  // An answer in HTML comes from a network that asks for its own sign-in first.
   if (/^\s*</.test(message)) return 'intercepted'
   return /invalid_grant|refresh_token/.test(message) && isSignedIn(provider) ? 'signInOver' : 'signInRefused'
 }

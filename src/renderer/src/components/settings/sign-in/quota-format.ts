@@ -9,7 +9,7 @@ const NOTHING = '-'
 export function formatQuotaWindow(window: QuotaWindow | undefined, t: Translate, language: string): string {
   const { usedPercent, windowMinutes, resetAfterSeconds, resetAt } = window ?? {}
   const length = formatDurationMinutes(windowMinutes)
-  // A minute that has begun still has to pass.
+  // Rounded up, since a minute that has begun still has to pass.
   const rest =
     isNumber(resetAfterSeconds) && formatDurationMinutes(Math.max(1, Math.ceil(resetAfterSeconds / 60)))
   const end = resetAt && formatResetAt(resetAt, language)

@@ -10,10 +10,10 @@ interface ActionTexts {
   failed: keyof typeof providerTexts
 }
 
-/** Answers what else there is to tell of a success, or false where there was nothing to do it with. */
+/** Returns a further sentence for the notice of success, if there is one, or false when it could not be done. */
 type Action = () => Promise<string | undefined | false>
 
-/** What one button of a sign-in does. Its end is told for its own provider, also when another one is shown by then. */
+/** Runs the action of a sign-in button and tells how it ended, even if another provider is shown by then. */
 export function useSignInAction(provider: ProviderRecord, { done, failed }: ActionTexts, run: Action) {
   const { t } = useTranslation('settings')
   const [isBusy, setBusy] = useState(false)
@@ -25,7 +25,7 @@ export function useSignInAction(provider: ProviderRecord, { done, failed }: Acti
       if (description === false) toast.error(t(`provider.${failed}`))
       else toast.success(t(`provider.${done}`), { description })
     } catch (error) {
-      // The user has cancelled it.
+      // The user has cancelled the sign-in.
       if (error instanceof Error && error.name === 'AbortError') return
       toast.error(t(`provider.${failed}`), { description: explainSignIn(error, provider), duration: 15_000 })
     } finally {

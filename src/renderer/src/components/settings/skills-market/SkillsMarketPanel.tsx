@@ -14,7 +14,7 @@ import { Field } from '../../ui/Field.tsx'
 import { PasswordInput } from '../../ui/PasswordInput.tsx'
 import { PanelHeading } from '../page/PanelHeading.tsx'
 
-/** Chinese edition, as most of its readers are. */
+/** The page that explains the key. It is the Chinese one, since most people who read it are Chinese. */
 const KEY_PAGE = '/zh/docs/api'
 
 export function SkillsMarketPanel() {
@@ -109,7 +109,7 @@ function TestMarket({ hasKey }: { hasKey: boolean }) {
   )
 }
 
-/** Tells the user what came of it. The skills that come with the application are no sign that the key works. */
+/** Tells whether the key works. The skills that come with the application need none, so listing them proves nothing. */
 async function testMarket(): Promise<void> {
   try {
     await recallSettingsSecrets()

@@ -31,7 +31,6 @@ export function TestSearch() {
   )
 }
 
-/** Tells the user what came of it. */
 async function testSearch(): Promise<void> {
   try {
     await recallSettingsSecrets()

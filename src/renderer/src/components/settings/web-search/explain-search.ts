@@ -4,7 +4,7 @@ import { withNote } from '../../../locales/combine.ts'
 import { texts } from '../../../locales/texts.ts'
 import { quoteAnswer } from '../provider/connection/report.ts'
 
-/** What is said of a model provider in these cases holds for a search engine as well. */
+/** Failures that search engines and model providers have in common. Both are explained with the same texts. */
 const SHARED = [
   'keyUnreadable',
   'keyRefused',

@@ -23,12 +23,12 @@ export function ChangedKeyDialog() {
     setOneOfSeveral(false)
   }
   const [isSaving, setSaving] = useState(false)
-  // Of a jump host on the way only the address is known.
+  // The key may belong to a jump host on the way to the server, which has no name here, only an address.
   const name = useSshStore(
     ({ connections }) =>
       connections.find(({ id, host }) => id === shown?.connectionId && host === shown.host)?.name,
   )
-  // An agent may be the one that has met the key, while the user writes the next message.
+  // The buttons wait for a pause: an agent may have met the key while the user writes a message, whose keys must not answer.
   const isReady = usePause(open?.id)
   const refuse = () => open && isReady && answerAboutKey(open, false)
   const trust = async () => {
@@ -53,7 +53,7 @@ export function ChangedKeyDialog() {
       title={t('hostKey.title', { name: name ?? shown?.host })}
       footer={
         <>
-          {/* Has the focus, so that Enter trusts nobody. */}
+          {/* "Cancel" has the focus, so that pressing Enter trusts no key. */}
           <Button data-takes-focus aria-disabled={!isReady} onClick={refuse}>
             {t('common:action.cancel')}
           </Button>

@@ -28,7 +28,7 @@ import { PasswordField, PrivateKeyFields } from './SignInFields.tsx'
 interface ConnectionFormProps {
   /** The dialog is open as long as there is one; null stands for a new connection. */
   editing: { item: SshConnection | null } | undefined
-  /** To begin with, for a new one. */
+  /** The group that a new connection has at first. */
   group: string | null
   onClose(): void
 }
@@ -38,7 +38,8 @@ export function ConnectionForm(props: ConnectionFormProps) {
   const { editing } = props
   const [shown, setShown] = useState(editing)
   if (editing && editing !== shown) setShown(editing)
-  // What is still under way for one, such as a key on its way to the server, changes nothing in the form of the next.
+  // Each connection has a form of its own: what is still under way for one, such as a key on its way to the server, changes
+  // nothing in the next.
   return <Form key={shown?.item?.id} shown={shown} {...props} />
 }
 
@@ -114,7 +115,7 @@ function Form({ shown, editing, group, onClose }: FormProps) {
   )
 }
 
-/** In the order in which one knows them. */
+/** The fields have the order in which people know what belongs there. */
 function Fields({ connection, draft, onChange }: DraftProps & { connection: SshConnection | null }) {
   const { t } = useTranslation('ssh', { keyPrefix: 'form' })
   const groups = useSshStore((state) => state.groups)

@@ -49,7 +49,7 @@ export function ConnectionList() {
             {t('list.addGroup')}
           </Button>
           <Button
-            // With nothing to see, the one button in the middle is the next step.
+            // Without any connection in the list, the button in the middle of the page is the primary one.
             variant={shown.length ? 'primary' : 'ghost'}
             icon={<Plus aria-hidden />}
             onClick={() => setConnection({ item: null })}

@@ -111,7 +111,7 @@ function useTest({ id }: SshConnection) {
     setResult({ isReachable: answer.error === undefined, at: Date.now() })
     const t = texts.getFixedT(null, 'ssh')
     if (answer.error === undefined) toast.success(t('connectionSuccess'))
-    // The dialog about a changed key says more.
+    // A changed key has a dialog of its own, which says more than this notice.
     else if (answer.code !== 'HOST_KEY_CHANGED')
       toast.error(t('connectionFailed'), { description: fileFailure(answer) })
   }

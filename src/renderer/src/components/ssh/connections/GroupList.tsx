@@ -16,7 +16,7 @@ import { MachineMark } from './MachineMark.tsx'
 import { stateOf } from './machine-state.ts'
 
 interface GroupListProps {
-  /** None: all connections. */
+  /** Null stands for all connections. */
   chosen: string | null
   onChoose(groupId: string | null): void
   onRename(group: SshGroup): void

@@ -23,7 +23,7 @@ export function PasswordField({
   const { t } = useTranslation('ssh', { keyPrefix: 'form' })
   const { isBusy, attempt } = useAttempt()
 
-  /** With what is saved, not with what stands in the form. */
+  /** Puts the public key on the server. This signs in with the saved connection, not with what stands in the form. */
   const install = (connectionId: string) =>
     attempt(async () => {
       const chosen = draft.privateKeyPath && (await findPublicKey(draft.privateKeyPath))
@@ -67,7 +67,7 @@ export function PrivateKeyFields({ draft, onChange }: DraftProps) {
 
   const browse = () =>
     attempt(async () => {
-      // Keys have no extension of their own.
+      // No filter, since key files have no extension of their own.
       const proposal = { filters: [], defaultPath: await findKeyFolder() }
       const { path } = await ipcClient.invoke('FsService.selectFile', proposal)
       if (path) onChange({ privateKeyPath: path })
@@ -113,7 +113,7 @@ export function PrivateKeyFields({ draft, onChange }: DraftProps) {
   )
 }
 
-/** Who has always used passwords has none yet. */
+/** Shows that there is no public key, as for somebody who has always used passwords. */
 function tellNoKey(privateKeyPath = ''): void {
   const t = texts.getFixedT(null, 'ssh', 'form')
   const description = privateKeyPath ? `${privateKeyPath}.pub` : t('noPublicKey')

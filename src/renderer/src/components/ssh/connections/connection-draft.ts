@@ -7,11 +7,11 @@ export interface Draft {
   port: string
   username: string
   authType: SshConnection['authType']
-  /** These two begin empty: what is saved never leaves the host. */
+  /** The saved password and passphrase never leave the host, so both fields begin empty. */
   password: string
   passphrase: string
   privateKeyPath: string
-  /** Empty for none. */
+  /** Empty for a connection without a group. */
   groupId: string
   defaultDirectory: string
   startupCommand: string
@@ -47,7 +47,7 @@ export const draftOf = (connection: SshConnection | null, group: string | null):
 
 export const isComplete = ({ host, username }: Draft) => host.trim() !== '' && username.trim() !== ''
 
-/** Nothing typed, or 0, stands for the usual number; undefined for one that cannot be. */
+/** Reads a number from a field: `usual` when it is empty or 0, undefined when it holds no number or one above `most`. */
 export function readNumber(typed: string, usual: number, most: number): number | undefined {
   const number = Number(typed.trim()) || usual
   const isNumber = /^\s*\d*\s*$/.test(typed)
@@ -58,7 +58,10 @@ export const readPort = ({ port }: Draft) => readNumber(port, DEFAULT_PORT, MOST
 export const readKeepAlive = ({ keepAliveInterval }: Draft) =>
   readNumber(keepAliveInterval, DEFAULT_KEEP_ALIVE, MOST_KEEP_ALIVE)
 
-/** Undefined as long as a number cannot be. A password or passphrase that was not typed stays what it was. */
+/**
+ * Undefined as long as the port or the interval is not a possible number. A password or passphrase that was not typed stays
+ * what it was.
+ */
 export function fieldsOf(draft: Draft) {
   const [port, keepAliveInterval] = [readPort(draft), readKeepAlive(draft)]
   if (port === undefined || keepAliveInterval === undefined) return undefined

@@ -9,10 +9,13 @@ export interface TestResult {
   at: number
 }
 
-/** How long a test says anything. */
+/** How long the result of a test is shown. */
 export const TEST_MS = 15_000
 
-/** A terminal stays where it is when its connection is changed, and must not be taken for one of the new machine. */
+/**
+ * Whether a terminal runs on the machine to which its connection leads now. When a connection is changed, its open terminals
+ * stay on the old machine.
+ */
 export const isThere = (session: SshSessionInfo, connection: SshConnection): boolean =>
   session.connectionId === connection.id &&
   (session.status !== 'connected' || session.address === addressOf(connection))

@@ -8,7 +8,9 @@ import { confirm } from '../../ui/confirm.ts'
 /** Proposed where the connection has no folder of its own, and made when it is first chosen. */
 export const USUAL_FOLDER = '~/workspace'
 
-/** The whole path of a folder that agents can work in; none when the user would rather not have it made. */
+/**
+ * Answers the whole path of the chosen folder, which is created if it is missing; no path if the user does not want that.
+ */
 export async function chooseFolder(
   connectionId: string,
   typed: string,
@@ -16,7 +18,7 @@ export async function chooseFolder(
 ): Promise<OrFailed<{ path: string | undefined }>> {
   const files = sessionFiles({ sshConnectionId: connectionId })
   forgetRefusedKeys()
-  // Agents need a whole path. But a link stays one: what it leads to may be another folder tomorrow.
+  // Agents need a whole path, so "~" is replaced. Links are not resolved: they may lead to another folder tomorrow.
   const found = await files('realPath', { path: '~' }, signal)
   if (found.error !== undefined) {
     const isTrusted = found.code === 'HOST_KEY_CHANGED' && (await isKeyTrusted(connectionId))

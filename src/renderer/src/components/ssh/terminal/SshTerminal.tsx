@@ -21,7 +21,7 @@ export interface TerminalHandle {
 
 interface SshTerminalProps {
   sessionId: string
-  /** Behind another tab it goes on. */
+  /** False behind another tab, where the terminal keeps running. */
   isShown: boolean
   handle: RefObject<TerminalHandle | null> | undefined
 }
@@ -32,7 +32,7 @@ export function SshTerminal({ sessionId, isShown, handle }: SshTerminalProps) {
   const place = useRef<HTMLDivElement>(null)
   const [found, setFound] = useState<TerminalFind>({ at: 0, count: 0 })
   const [isSearching, setSearching] = useState(false)
-  // Once there, it keeps what was printed, whatever becomes of the line.
+  // After the first attempt to connect, the terminal stays with all that was printed, even when the connection is lost.
   const [hasBegun, setBegun] = useState(false)
   const status = session?.status
   if (!hasBegun && status && status !== 'connecting') setBegun(true)
@@ -45,7 +45,7 @@ export function SshTerminal({ sessionId, isShown, handle }: SshTerminalProps) {
 
   useEffect(() => {
     const { activeElement } = document
-    // Whoever writes elsewhere meanwhile goes on there, and whoever walks along the tabs with the keyboard.
+    // The focus stays with a user who writes elsewhere meanwhile, or walks along the tabs with the keyboard.
     const isFree = !activeElement?.matches('input, textarea, [contenteditable], [role="tab"]:focus-visible')
     if (isShown && status === 'connected' && isFree) widget?.focus()
   }, [widget, isShown, status])
@@ -136,11 +136,11 @@ function useWidget(
   return widget
 }
 
-/** Below the terminal and not over it: what was printed last is what the user wants to read now. */
+/** Stands below the terminal and not over it: what was printed last is what the user wants to read now. */
 function CutOff({ session, onReconnect }: { session: SshSessionInfo; onReconnect(): void }) {
   const { t } = useTranslation('ssh')
   const { status, error = '', code, words } = session
-  // The reason stays while it is tried again.
+  // The reason of the last failure stays on the screen during the next attempt.
   const [reason, setReason] = useState('')
   const next = error && fileFailure({ error, words, ...(code && { code }) })
   if (next && next !== reason) setReason(next)

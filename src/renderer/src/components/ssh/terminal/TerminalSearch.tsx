@@ -8,12 +8,12 @@ import type { TerminalFind } from './terminal-widget.ts'
 
 interface TerminalSearchProps {
   found: TerminalFind
-  /** Without a way: while the text is being typed. */
+  /** `way` is undefined while the text is being typed. */
   onFind(text: string, way?: 'next' | 'previous'): void
   onClose(): void
 }
 
-/** Looks in what the terminal still holds. */
+/** The field for searching in the terminal's output, as far back as the terminal still holds it. */
 export function TerminalSearch({ found: { at, count }, onFind, onClose }: TerminalSearchProps) {
   const { t } = useTranslation(['ssh', 'common'])
   const [text, setText] = useState('')

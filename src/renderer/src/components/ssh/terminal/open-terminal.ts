@@ -31,16 +31,16 @@ export async function openTerminal(connection: SshConnection): Promise<void> {
   const { activeTabId: before } = store()
   addTab(connection, sessionId)
   const failure = await connect({ sessionId, connectionId: connection.id })
-  // Whoever has closed the tab meanwhile knows that nothing comes of it.
+  // A user who has closed the tab meanwhile needs no notice of the failure.
   if (!failure || !store().openTabs.some(({ id }) => id === sessionId)) return
   const isShown = store().activeTabId === sessionId
   store().closeTab(sessionId)
-  // Where it was begun, and not at a tab of some other machine.
+  // Leads back to the tab from which the terminal was opened, and not to one of some other machine.
   if (isShown && (!before || store().openTabs.some(({ id }) => id === before))) store().setActiveTab(before)
   toast.error(texts.t('connectionFailed', { ns: 'ssh' }), { description: failure })
 }
 
-/** Goes on in the same tab, below what was printed before. Why it fails stands there too. */
+/** Connects a terminal again in the same tab, below what was printed before. A failure is shown there too. */
 export async function reconnect(sessionId: string): Promise<void> {
   const session = store().sessions[sessionId]
   if (session) await connect({ sessionId, connectionId: session.connectionId })
@@ -57,7 +57,7 @@ function addTab({ id: connectionId, name }: SshConnection, sessionId: string): v
   store().openTab({ type: 'terminal', id: sessionId, connectionId, title })
 }
 
-/** Answers what stands against it. Once the user trusts a changed key, it tries again. */
+/** Connects a terminal, and answers the reason if that fails. Once the user trusts a changed key, it tries again. */
 async function connect(
   terminal: Parameters<ReturnType<typeof store>['connect']>[0],
 ): Promise<string | undefined> {

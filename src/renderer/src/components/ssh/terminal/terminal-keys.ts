@@ -6,13 +6,15 @@ const isWindows = navigator.userAgent.includes('Windows')
 export interface TerminalActions {
   /** The user wants to search. */
   onSearch(): void
-  /** They go on elsewhere by keyboard: the Tab key belongs to the programs. */
+  /**
+   * The user leaves the terminal by keyboard. The Tab key can't do that, since it belongs to the programs in the terminal.
+   */
   onLeave(): void
 }
 
 /**
- * Of the keys that terminals leave to the window around them, those that this one needs itself. Answers whether the
- * terminal goes on with the key. The window's own shortcuts never hear what was meant for a terminal.
+ * Takes the keys that this terminal needs itself, to copy, paste, search and leave. Answers whether the terminal goes on
+ * with the key. The window's own shortcuts never hear what was meant for a terminal.
  */
 export function handleTerminalKey(
   press: KeyboardEvent,
@@ -35,9 +37,9 @@ export function handleTerminalKey(
   if (has('Ctrl+Shift+C')) return take(copy)
   if (has('Ctrl+Shift+F')) return take(onSearch)
   if (has('Shift+Esc')) return take(onLeave)
-  // The browser pastes by itself.
+  // The browser itself pastes on Ctrl+Shift+V, so nothing else must take the key.
   if (has('Ctrl+Shift+V')) return take()
-  // As terminals do there: with something selected it is "copy", else it stops the program.
+  // As terminals do on Windows: with something selected Ctrl+C is "copy", else it stops the program.
   if (isWindows && has('Ctrl+C') && terminal.hasSelection()) return take(copy)
   if (isWindows && has('Ctrl+V')) return take()
   return true

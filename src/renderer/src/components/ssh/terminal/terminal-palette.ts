@@ -1,4 +1,4 @@
-/** The widget draws with colours of its own, which it wants as plain numbers. Here they come from the page's. */
+/** The page's colours for the terminal's widget, which wants them as plain numbers. */
 import type { ISearchOptions } from '@xterm/addon-search'
 import type { ITheme } from '@xterm/xterm'
 

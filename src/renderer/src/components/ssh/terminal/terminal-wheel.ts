@@ -1,6 +1,6 @@
 import type { Terminal } from '@xterm/xterm'
 
-/** What browsers tell of one step of a wheel. */
+/** `wheelDelta` of one step of a mouse wheel, as browsers report it. */
 const STEP = 120
 const LINES_PER_STEP = 3
 

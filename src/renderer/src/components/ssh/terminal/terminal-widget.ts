@@ -24,9 +24,9 @@ export interface TerminalFind {
 export interface TerminalWidget {
   focus(): void
   clear(): void
-  /** For the next or, backwards, the one before; an empty text ends the search. */
+  /** Finds the next or the previous place; an empty text ends the search. */
   find(text: string, way?: 'next' | 'previous'): void
-  /** Takes the colours of the page anew. */
+  /** Reads the page's colours again, after a change of theme. */
   recolour(): void
   dispose(): void
 }
@@ -55,11 +55,11 @@ export async function createTerminal(
     fontFamily,
     fontSize,
     lineHeight: 1.25,
-    // Programs choose colours for a ground that they do not know.
+    // Keeps text readable: programs choose its colour without knowing the background.
     minimumContrastRatio: 4.5,
     scrollback: 10_000,
     theme: readPalette(place),
-    // Of links that programs name themselves, only this tells where they lead.
+    // A program can give its links any text, so only this title tells where they lead.
     linkHandler: {
       activate: (_, address) => openOutside(address),
       hover: (_, address) => place.setAttribute('title', address),
@@ -90,7 +90,7 @@ export async function createTerminal(
     ipcClient.send('SshService.resizeTerminal', { sessionId, cols: terminal.cols, rows: terminal.rows })
   terminal.onResize(tellSize)
   const observer = new ResizeObserver(() => {
-    // Behind another tab it has no size, and keeps the one it had.
+    // Behind another tab the terminal has no size, and keeps the one it had.
     if (place.clientHeight) fit.fit()
   })
   observer.observe(place)
@@ -103,7 +103,7 @@ export async function createTerminal(
     clear: () => terminal.clear(),
     find(text, way) {
       if (!text) return search.clearDecorations()
-      // With each letter it begins at the end again, where the newest lines are.
+      // With each typed letter, the search begins at the end again, where the newest lines are.
       if (!way) terminal.clearSelection()
       if (way === 'next') search.findNext(text, decorations)
       else search.findPrevious(text, decorations)
@@ -131,19 +131,22 @@ function pasteText(event: ClipboardEvent, terminal: Terminal): void {
   terminal.paste(text.replace(/[^\P{Cc}\t\r\n]/gu, ''))
 }
 
-/** The widget makes room for frames between two pieces, but not within one. */
+/** In bytes, for one piece of output. The page can be drawn between two pieces, but not while the widget works on one. */
 const MOST_AT_ONCE = 32 * 1024
 
-/** What the widget says of itself, of its colours or of the mouse when a program asks for it. */
+/**
+ * Whether the widget itself sends this, and not the user: answers to programs that ask for its state or colours, and reports
+ * of the mouse.
+ */
 const isReport = (data: string) =>
   data.startsWith('\x1b') && /^(?:\[[?>=<]?[\d;:]*(?:[cnRtIOMm]|\$y)|[\]P].)/.test(data.slice(1))
 
-/** Every byte once and in order, through a tab that is opened again and a channel that breaks. */
+/** Brings every byte to the widget once and in order, through a tab that is opened again and a channel that breaks. */
 function followOutput(terminal: Terminal, sessionId: string) {
-  /** Of all that was ever printed, how much has come here. */
+  /** How much of all that the terminal ever printed has arrived here. */
   let taken = 0
   let isCaughtUp = false
-  /** Until then, what the user types waits. */
+  /** What the user types waits here until the output has caught up. */
   let typed: string[] = []
   let early: TerminalOutput[] | undefined = []
   let isOver = false
@@ -151,7 +154,7 @@ function followOutput(terminal: Terminal, sessionId: string) {
   const draw = ({ data, end }: TerminalOutput, drawn?: () => void) => {
     const isNew = end - taken
     if (isNew <= 0) return drawn?.()
-    // More than the host has kept: what stands here does not lead to it.
+    // More was printed meanwhile than the host has kept, so the new output does not follow what stands here.
     if (taken && isNew > data.length) terminal.reset()
     taken = end
     const confirm = () => {
@@ -170,7 +173,7 @@ function followOutput(terminal: Terminal, sessionId: string) {
   }
   const watch = async () => {
     isCaughtUp = false
-    // Whatever was typed into a broken channel nobody expects to see any more.
+    // What was typed while the channel was broken is dropped, since nobody expects it to arrive any more.
     typed = []
     early = []
     const answer = await ipcClient.invoke('SshService.watchTerminal', { sessionId })
@@ -186,7 +189,7 @@ function followOutput(terminal: Terminal, sessionId: string) {
     if (early) early.push(output)
     else draw(output)
   })
-  // Tells at once how it stands, and again when it comes back.
+  // `onStatus` tells how the channel stands at once, and again when it comes back.
   const stopFollowing = ipcClient.onStatus((status) => {
     if (status !== 'open') return
     watch().catch((error) => console.error('[SSH] A terminal cannot be followed:', error))
@@ -194,7 +197,8 @@ function followOutput(terminal: Terminal, sessionId: string) {
   return {
     type(data: string | Uint8Array) {
       if (isCaughtUp) send(data)
-      // What old programs have asked the terminal must not be answered to whatever runs there now.
+      // Earlier output is drawn again here, with the questions that programs asked the terminal. Its answers must not reach
+      // the program that runs now.
       else if (typeof data === 'string' && !isReport(data)) typed.push(data)
     },
     end() {

@@ -11,7 +11,7 @@ import { confirm } from '../../ui/confirm.ts'
 import { isUnderWay } from './UploadRow.tsx'
 
 export async function uploadFile(connectionId: string, remoteDir: string): Promise<void> {
-  // Not only documents: whatever lies there.
+  // Without filters, since any file may be uploaded and not only documents.
   const { path } = await ipcClient.invoke('FsService.selectFile', { filters: [] })
   if (path) await upload({ connectionId, remoteDir, localPath: path }, 'replaceFile')
 }
@@ -47,7 +47,7 @@ async function upload(request: Upload, warning: 'replaceFile' | 'replaceFolder')
   if (isSure) await upload({ ...request, replaces: true }, warning)
 }
 
-/** Where the list of uploads is out of reach, a notice takes its place. A failure is told everywhere. */
+/** Shows an upload as a notice while the page with the list of uploads is closed. A failure gets a notice on every page. */
 function tellUpload(id: string, name: string): void {
   const t = texts.getFixedT(null, 'ssh', 'uploads')
   const isListed = () => useUIStore.getState().sshPageOpen
@@ -69,6 +69,6 @@ function tellUpload(id: string, name: string): void {
     else toast.dismiss(id)
   }
   stop = useSshStore.subscribe(look)
-  // A small file may be there already.
+  // A small file may have arrived already.
   look(useSshStore.getState())
 }

@@ -5,7 +5,7 @@ import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { fileFailure } from '../../../locales/file-failure.ts'
 import { Button } from '../Button.tsx'
 
-/** For a file of this machine. */
+/** Opens a file of this machine in another program. */
 export function OpenOutsideButton({ path }: { path: string }) {
   const { t } = useTranslation('controls')
   const open = async () => {

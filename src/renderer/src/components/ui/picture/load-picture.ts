@@ -9,7 +9,7 @@ export interface LoadedPicture {
   height: number
 }
 
-/** Each takes four bytes while the picture is made smaller. */
+/** Each pixel takes four bytes while the picture is made smaller. */
 export const MOST_PIXELS = 120_000_000
 
 /** Fails only when `signal` aborts, after which the source is gone. */
@@ -36,7 +36,7 @@ export async function loadPicture(
   return { source: `${source} ${density}x`, width, height }
 }
 
-/** One of lines, of which even the size is known only once it has been drawn. */
+/** Whether the picture is an SVG, whose size is known only once it has been drawn. */
 async function isDrawing(address: string, signal: AbortSignal): Promise<boolean> {
   if (!address.startsWith('blob:')) return /^data:image\/svg|\.svg$/i.test(address)
   const { headers } = await fetch(address, { signal })

@@ -4,18 +4,18 @@ import { type LoadedPicture, loadPicture } from './load-picture.ts'
 
 type Loaded = LoadedPicture | 'tooLarge' | 'failed'
 
-/** Empty ones of the size of those that were seen. */
+/** Empty pictures, each of the size of one that was shown, by its shortened address. */
 const rooms = new Map<string, string>()
-/** The address may be the whole picture. */
+/** An address may hold the whole picture. */
 const shorten = (address: string) => `${address.length} ${address.slice(-100)}`
 
-/** What stands in the place of a picture that comes back, until it is there again: it would else push away what is read. */
+/** An empty picture that keeps the place of one that is being loaded again: what is being read would otherwise move. */
 export const findRoom = (address = '') => rooms.get(shorten(address))
 
 const makeRoom = ({ width, height }: LoadedPicture) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"/>`)} 1x`
 
-/** Nothing until the picture can be shown, no larger than `longestSide`. */
+/** Undefined until the picture can be shown, which is then no larger than `longestSide`. */
 export function usePicture(address: string | undefined, longestSide: number): Loaded | undefined {
   const [loaded, setLoaded] = useState<{ address?: string; picture?: Loaded }>({})
   useEffect(() => {

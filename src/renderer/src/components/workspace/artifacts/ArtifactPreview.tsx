@@ -37,7 +37,7 @@ export function ArtifactPreview({ path }: { path: string }) {
   )
 }
 
-/** What a box of this size is good for; the preview panel shows the rest. */
+/** In characters. The preview panel shows the rest of a longer text. */
 const LONGEST_SHOWN = 100_000
 const LONGEST_SIDE = 1024
 

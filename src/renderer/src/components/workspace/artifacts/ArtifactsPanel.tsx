@@ -15,7 +15,7 @@ export function ArtifactsPanel() {
   const { t } = useTranslation('tavrin')
   const { modified, deleted } = useArtifacts()
   const [selected, setSelected] = useState('')
-  // What was shown first stays as long as there is such a file, however the agent goes on.
+  // The file that was shown first stays selected as long as it is listed, whatever the agent writes next.
   const isThere = modified.some(({ path }) => path === selected)
   const latest = isThere ? selected : findLatestPath(modified.map(({ latest }) => latest))
   if (latest !== selected) setSelected(latest)

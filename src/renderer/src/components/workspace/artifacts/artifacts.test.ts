@@ -5,7 +5,7 @@ import { extractArtifactPath, findArtifacts, findLatestPath } from './artifacts.
 test.each([
   [{ file_path: ' /a.ts ', path: '/b.ts' }, '/a.ts'],
   [{ path: '/b.ts' }, '/b.ts'],
-  // Present, so the other field does not count.
+  // `file_path` is given, though empty, so `path` does not count.
   [{ file_path: '', path: '/b.ts' }, ''],
   [{ preview: '{"content":"…","file_path" : "C:\\\\work\\\\发票.md","x' }, 'C:\\work\\发票.md'],
   [{ preview: '{"path":"/b.ts' }, ''],

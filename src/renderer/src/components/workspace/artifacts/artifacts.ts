@@ -3,24 +3,24 @@ import type { ToolCallView } from '../../chat/tool-call/call-view.ts'
 
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit']
 const DELETE_TOOLS = ['Delete']
-/** What commands have made, such as a document, shows only when its agent does. */
+/** Tools that show a file. They alone tell of files that a command has made, such as documents. */
 const SHOW_TOOLS = ['OpenPreview']
 
 export const concernsFiles = ({ name }: { name: string }) =>
   [...FILE_TOOLS, ...DELETE_TOOLS, ...SHOW_TOOLS].includes(name)
 
 export interface Artifact {
-  /** As the agent has named it; empty when its calls do not tell. */
+  /** As the agent has named the file; empty when its calls do not tell. */
   path: string
   latest: ToolCallView
   count: number
-  /** It was not there before. */
+  /** The agent has created the file. */
   isNew: boolean
-  /** All that is known is that its agent has shown it. */
+  /** All that is known of the file is that the agent has shown it. */
   isShown?: boolean
 }
 
-/** One for each file, in the order in which they were first touched. `locate` says where a path leads. */
+/** One artifact for each file, in the order in which they were first touched. `locate` says where a path leads. */
 export function findArtifacts(
   calls: ToolCallView[],
   locate = (path: string) => path,
@@ -28,7 +28,7 @@ export function findArtifacts(
   const modified = new Map<string, Artifact>()
   const deleted: Artifact[] = []
   for (const call of calls) {
-    // What has not come to its end has made nothing yet, or nobody knows.
+    // Skips calls that are under way or have failed. An interrupted one ("unknown") may have written its file.
     if (!/completed|unknown/.test(call.status)) continue
     const path = extractArtifactPath(call.input)
     if (DELETE_TOOLS.includes(call.name)) deleted.push({ path, latest: call, count: 1, isNew: false })
@@ -44,8 +44,9 @@ export function findArtifacts(
 }
 
 /**
- * The file that the agent wrote last, which is shown until the user chooses another. Before a call has ended its path
- * may lack its end, which would then be shown for good, and there may be no file yet; nor is there after many a failure.
+ * The file that the agent wrote last, which is shown until the user chooses another. Only calls that have ended count:
+ * before that, a path may lack its end, and would then be shown for good. Failed calls come last, since many of them leave
+ * no file.
  */
 export function findLatestPath(calls: ToolCallView[]): string {
   const ended = calls.filter(
@@ -58,7 +59,7 @@ export function findLatestPath(calls: ToolCallView[]): string {
   return latest ? extractArtifactPath(latest.input) : ''
 }
 
-/** Of a long input only a part is kept, and the beginning of its JSON as `preview`. */
+/** The stores keep only a part of a long input, and the beginning of its JSON as `preview`. */
 export function extractArtifactPath(input: Record<string, unknown>): string {
   const path = String(input.file_path ?? input.path ?? '').trim()
   if (path || typeof input.preview !== 'string') return path

@@ -18,7 +18,9 @@ import { useToolCalls } from '../../chat/tool-call/use-tool-calls.ts'
 import { useSessionId } from '../session-state.ts'
 import { concernsFiles, findArtifacts } from './artifacts.ts'
 
-/** All calls of the conversation on screen that change files: first those of helpers, then its own agent's. */
+/**
+ * All calls of the conversation on screen that change files: first those of sub-agents and teammates, then its own agent's.
+ */
 function useFileCalls(): ToolCallView[] {
   const blocks = useChatStore(
     useShallow((state) => {
@@ -37,7 +39,7 @@ function useFileCalls(): ToolCallView[] {
   return [...useHelperCalls(), ...own]
 }
 
-/** What is still there: some files are written only for a moment, as by a skill. */
+/** The files that still exist: some are written only for a moment, as by a skill. */
 export function useArtifacts(): ReturnType<typeof findArtifacts> {
   const calls = useFileCalls()
   const session = useChatStore((state) => findSession(state, state.activeSessionId))
@@ -51,7 +53,7 @@ export function useArtifacts(): ReturnType<typeof findArtifacts> {
   return { modified: modified.filter(({ path }) => !gone.includes(locate(path))), deleted }
 }
 
-/** Looked for when a file is added, and when the work begins or ends. */
+/** Looks for the files when one is added, and when the agent's work begins or ends. */
 function useGoneFiles(paths: string[], sshConnectionId: string | undefined): string[] {
   const [gone, setGone] = useState<string[]>([])
   const sessionId = useSessionId() ?? ''
@@ -65,7 +67,7 @@ function useGoneFiles(paths: string[], sshConnectionId: string | undefined): str
       const answer = await sessionFiles({ sshConnectionId })('readText', request, stop.signal)
       return answer.error !== undefined && answer.code === 'ENOENT' ? path : []
     }
-    // Where nobody can look, as on a server that is not connected, they stay.
+    // Where nobody can look, as on a server that is not connected, the files stay listed.
     Promise.all(wanted.split('\n').filter(Boolean).map(isGone)).then(
       (found) => !stop.signal.aborted && setGone(found.flat()),
       () => undefined,
@@ -82,10 +84,13 @@ export function useArtifactCount(): number {
 
 type CallBlock = ToolUseBlock | ToolResultBlock
 
-/** By message: most stay the same while an answer grows. */
+/** The calls of each message: most messages stay the same while an answer grows. */
 const known = new WeakMap<UnifiedMessage, CallBlock[]>()
 
-/** `chatFolder`: where the agent of a bot's chat works, whose calls stand among those for its owner. */
+/**
+ * `chatFolder` is where the agent works for the people of a bot's chat. Its calls stand among those for the bot's owner,
+ * which have another folder.
+ */
 function findBlocks(messages: UnifiedMessage[], chatFolder: string | undefined): CallBlock[] {
   const ids = new Set<string>()
   return messages.flatMap((message) => {

@@ -8,7 +8,7 @@ import { Input } from '../../ui/Input.tsx'
 
 const MIN_MESSAGES = 8
 
-/** Sums the conversation up to make room, with what the user wants to keep in mind. */
+/** Sums the conversation up to make room. The user can say what the summary should keep. */
 export function CompressionForm({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation('tavrin', { keyPrefix: 'context' })
   const { t: common } = useTranslation('common')
@@ -21,7 +21,7 @@ export function CompressionForm({ sessionId }: { sessionId: string }) {
     setOpen(false)
     setFocus('')
   }
-  /** Every outcome is told by the compression itself. */
+  /** The compression itself tells the user how it went. */
   const compress = async () => {
     if (isRunning) return
     setRunning(true)

@@ -28,7 +28,7 @@ export function FolderSection() {
             <Button size="sm" icon={<RefreshCw />} onClick={() => void chooseFolder()}>
               {t('context.changeFolder')}
             </Button>
-            {/* This machine has no such folder, or another one. */}
+            {/* Only a folder of this machine can be opened: a server's path leads to no folder here, or to another one. */}
             {!sshConnectionId && (
               <Button size="sm" icon={<ExternalLink />} onClick={() => void openFolder(folder)}>
                 {t('context.open')}
@@ -52,9 +52,9 @@ async function openFolder(path: string): Promise<void> {
   toast.error(texts.t('context.openFailed', { ns: 'tavrin' }), { description })
 }
 
-/** What is picked here lies on this machine, wherever the session worked before. */
+/** The dialog offers folders of this machine, wherever the session worked before. */
 async function chooseFolder(): Promise<void> {
-  // Another conversation may be on screen by the time the dialog closes.
+  // The session is read before the dialog opens: another conversation may be on screen by the time it closes.
   const { activeSessionId } = useChatStore.getState()
   const { path } = await ipcClient.invoke('FsService.selectFolder')
   if (path && activeSessionId) setSessionFolder(activeSessionId, { path })

@@ -21,7 +21,7 @@ export function countMessages(messages: UnifiedMessage[]) {
 
 const NOTHING: TokenUsage = { inputTokens: 0, outputTokens: 0 }
 
-/** Each answer has used a context of its own, which no sum can tell. */
+/** The sum has no `contextTokens`, since each answer has used a context of its own. */
 const sum = (usages: (TokenUsage | undefined)[]): TokenUsage =>
   usages.reduce<TokenUsage>((total, usage) => (usage ? mergeUsage(total, usage) : total), NOTHING)
 

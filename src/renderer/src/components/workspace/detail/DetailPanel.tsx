@@ -43,7 +43,7 @@ export function DetailPanel() {
   )
 }
 
-/** Another run keeps the view, and with it what is unfolded there; each command has its own. */
+/** The runs of sub-agents share one view, so that what is unfolded there stays; each command has its own. */
 function DetailView({ content }: { content: DetailPanelContent | null }) {
   const { t } = useTranslation('layout')
   if (content?.type === 'subagent') return <SubAgentDetailView toolUseId={content.toolUseId} />

@@ -14,7 +14,7 @@ export function SubAgentDetailView({ toolUseId }: { toolUseId?: string }) {
   const completed = useAgentStore((state) => state.completedSubAgents)
   const history = useAgentStore((state) => state.subAgentHistory)
   const [expanded, setExpanded] = useState(toolUseId)
-  // Whoever asks for the details of another run wants to see them.
+  // When the user asks for the details of another run, that one unfolds.
   const [asked, setAsked] = useState(toolUseId)
   if (asked !== toolUseId) {
     setAsked(toolUseId)

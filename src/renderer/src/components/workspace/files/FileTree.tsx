@@ -24,7 +24,7 @@ interface FileTreeProps {
   /** The path of the entry that was chosen last, where it is shown. */
   current?: string | undefined
   onChoose?(entry: DirEntry): void
-  /** For a tree that does not stand beside a conversation: there a file opens in the preview. */
+  /** Opens a file. Absent beside a conversation, where files open in the preview panel. */
   onOpenFile?: ((entry: DirEntry) => void) | undefined
   moreActions?: FileActions['more']
 }
@@ -60,7 +60,8 @@ export function FileTree({ label, root, files, current, onChoose, onOpenFile, mo
     if (problem) toast.error(problem)
   }
   const remove = (row: EntryRow) => {
-    // The dialog gives the focus back to the newest place that is left: the tree, when the row has gone.
+    // The dialog that asks about deleting returns the focus to where it was. The row will be gone by then, so the tree takes
+    // the focus first.
     area.current?.focus()
     const next = neighbourOf(rows, row)
     void edits.remove(row, next && rowKey(next))
@@ -96,7 +97,7 @@ export function FileTree({ label, root, files, current, onChoose, onOpenFile, mo
   const openMenu = (event: MouseEvent) => {
     const row = rows[findIndex(event.target)]
     if (event.target instanceof HTMLInputElement) return event.preventDefault()
-    // Beside the entries it is about the folder that one sees there.
+    // Where no entry was clicked, the menu is about the folder that is listed there.
     const folder = rows.find(({ entry, path }) => entry && path === row?.parent)
     setMenuRow((row?.entry && row) || (folder?.entry && folder) || rootRow(root))
   }
@@ -107,7 +108,8 @@ export function FileTree({ label, root, files, current, onChoose, onOpenFile, mo
     row.entry ? edit?.renaming && rowKey(edit.renaming) === rowKey(row) : row.note === 'field'
 
   return (
-    // One menu for all rows. It acts when it is gone: until then it would take the focus from a field.
+    // One menu for all rows. An action runs once the menu has closed: before that, the menu would take the focus from the
+    // field that the action opens.
     <ContextMenu
       entries={() =>
         menuRow ? fileMenu(menuRow, { ...edits, copy, remove, more: moreActions }, runLater) : []

@@ -16,7 +16,7 @@ export function FilesPanel() {
   const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
   // Each folder has a tree of its own, so that none is ever shown under the name of another.
-  // Without a name, a server gives the folder that one gets into there.
+  // On a server, "." is the folder in which one arrives.
   const key = `${sshConnectionId}\n${folder}`
   if (sshConnectionId) return <ServerFolder key={key} root={folder || '.'} connectionId={sshConnectionId} />
   // What a bot's agent has made for the people of its chat lies in a folder beside its owner's.

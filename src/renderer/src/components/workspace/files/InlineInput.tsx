@@ -4,21 +4,21 @@ import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
 
 export interface InlineInputProps {
   label: string
-  /** To begin with. */
+  /** The name that the field begins with. */
   name: string
-  /** Selects it to its end, not only to its extension. */
+  /** Selects the whole name, not only the part before the extension. */
   selectsAll: boolean
-  /** Then the name that is there already, and none at all, leave it as it is. */
+  /** The field renames an entry: an unchanged or empty name then cancels. */
   isRename: boolean
-  /** Answers what stands against the name, or nothing when it has been given. */
+  /** Answers why the name cannot be given, or nothing when it has been. */
   onConfirm(name: string): Promise<string | undefined>
-  /** `byKey`: the keyboard goes on from the row. */
+  /** `byKey` says that a key was pressed: the keyboard then goes on from the row. */
   onCancel(byKey: boolean): void
 }
 
 export function InlineInput({ label, name, selectsAll, isRename, onConfirm, onCancel }: InlineInputProps) {
   const field = useRef<HTMLInputElement>(null)
-  /** As the field holds it: without line breaks, which a file name may have. */
+  /** The first name as the field holds it: without the line breaks that a file name may have. */
   const first = useRef('')
   const [isAsking, setAsking] = useState(false)
   const [problem, setProblem] = useState<string>()
@@ -72,5 +72,5 @@ export function InlineInput({ label, name, selectsAll, isRename, onConfirm, onCa
   )
 }
 
-/** It hangs below its row, which may be the last in sight. */
+/** The problem hangs below its row, which may be the last in sight. */
 const showWhole = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })

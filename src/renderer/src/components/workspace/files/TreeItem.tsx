@@ -25,20 +25,20 @@ const NOTES = {
 
 interface TreeItemProps {
   row: TreeRow
-  /** -1 while it goes with its folder. */
+  /** -1 for a row that is fading out with its closed folder. */
   index: number
-  /** In the list, in pixels. */
+  /** From the top of the list, in pixels. */
   top: number
-  /** The keyboard enters the tree here. */
+  /** The Tab key enters the tree at this row. */
   isFirst: boolean
   /** Its menu is open. */
   hasMenu: boolean
   isCurrent: boolean
   /** Its path has just been copied. */
   isCopied: boolean
-  /** In place of the name, while that is being typed. */
+  /** The input that stands in place of the name while that is being typed. */
   field: ReactNode
-  /** A name without an entry is that of a new folder. */
+  /** A row without an entry is for the name of a new folder. */
   isNewFolder: boolean
 }
 
@@ -111,7 +111,7 @@ interface EntryIconProps {
 function EntryIcon({ name, isFolder, isOpen, note }: EntryIconProps) {
   if (note === 'failure') return <TriangleAlert aria-hidden className="text-danger" />
   if (note === 'loading') return <LoaderCircle aria-hidden className="ui-spinner" />
-  // What has no icon stands where the names do.
+  // Without an icon, a note keeps its space, so that its text stands below the names.
   if (note && note !== 'field') return <span className="w-3.5 shrink-0" />
   if (isFolder) return isOpen ? <FolderOpen aria-hidden /> : <Folder aria-hidden />
   const { icon: Icon, colour } = name === undefined ? { icon: File } : iconOf(name)

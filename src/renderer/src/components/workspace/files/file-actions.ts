@@ -1,4 +1,4 @@
-/** Changes of the working folder that the user asks for. What stands against one comes as words for the user. */
+/** Changes of the working folder that the user asks for. They answer failures as texts for the user. */
 import type { Done, Failed, OrFailed } from '#shared/answers.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import { asFailed } from '../../../base/ipc/or-failed.ts'
@@ -7,7 +7,7 @@ import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { joinPath, nameProblem } from '../../dialogs/local-paths.ts'
 
-/** The path of the entry from then on. */
+/** The path that the entry has afterwards. */
 type Changed = Promise<OrFailed<{ path: string }>>
 
 export async function createEntry(
@@ -25,7 +25,7 @@ export async function createEntry(
 }
 
 export async function renameEntry(place: SessionPlace, entry: DirEntry, name: string): Changed {
-  // The host lists a path as that of the folder with the name at its end.
+  // A path that the host has listed ends with the entry's name.
   const path = entry.path.slice(0, entry.path.length - entry.name.length) + name
   return attempt('Rename', { path, name }, () =>
     sessionFiles(place)('movePath', { from: entry.path, to: path }),
@@ -40,7 +40,7 @@ async function attempt(
   { path, name }: { path: string; name: string },
   request: () => Promise<Done | Failed>,
 ): Changed {
-  // Another program may have found a way to give such a name.
+  // Any name can be deleted: another program may have found a way to give it.
   const problem = action !== 'Delete' && nameProblem(path, name)
   if (problem) return { error: texts.t(`file.${problem}`, { ns: 'dialogs' }) }
   const answer = await request().catch(asFailed)

@@ -13,7 +13,7 @@ export type Edit =
   | { renaming: EntryRow; newItemParent?: undefined; newItemType?: undefined }
   | { renaming?: undefined; newItemParent: string; newItemType: DirEntry['type'] }
 
-/** What the field for it holds to begin with. */
+/** The label of the field, and the name that it begins with. */
 export function fieldOf({ renaming, newItemType }: Edit) {
   const t = texts.getFixedT(null, ['tavrin', 'common'])
   const isFolder = (renaming?.entry.type ?? newItemType) === 'directory'
@@ -30,7 +30,7 @@ interface FileEdits {
   files: Pick<ReturnType<typeof useFileTree>, 'place' | 'expand' | 'refreshDir'>
   edit: Edit | undefined
   setEdit: Dispatch<SetStateAction<Edit | undefined>>
-  /** Gives the keyboard to a row, which mostly goes by its path, as soon as there is one. */
+  /** Focuses the row with this key, which is mostly its path, as soon as it is listed. */
   focusRow(key: string): void
 }
 
@@ -45,13 +45,13 @@ export function fileEdits({ files: { place, expand, refreshDir }, edit, setEdit,
 
     rename: (row: EntryRow) => setEdit({ renaming: row }),
 
-    /** `byKey`: the keyboard goes on from the row. */
+    /** `byKey` says that a key was pressed: the keyboard then goes on from the row. */
     cancel(byKey: boolean) {
       if (byKey && edit) focusRow(edit.renaming ? edit.renaming.path : edit.newItemParent)
       setEdit(undefined)
     },
 
-    /** Answers what stands against the name, or nothing when it has been given. */
+    /** Answers why the name cannot be given, or nothing when it has been. */
     async confirm(name: string): Promise<string | undefined> {
       if (!edit) return undefined
       const changed = edit.renaming
@@ -61,12 +61,12 @@ export function fileEdits({ files: { place, expand, refreshDir }, edit, setEdit,
       if (edit.renaming) followRename(place.sshConnectionId, edit.renaming.path, changed.path)
       focusRow(changed.path)
       await refreshDir(edit.renaming ? edit.renaming.parent : edit.newItemParent)
-      // Until the new name is listed, the field shows it.
+      // The field closes only now, since it shows the new name until the folder is listed again.
       setEdit((current) => (current === edit ? undefined : current))
       return undefined
     },
 
-    /** `next` has the keyboard afterwards. */
+    /** `next` is the key of the row that has the focus afterwards. */
     async remove({ entry, parent }: EntryRow, next: string | undefined) {
       const t = texts.getFixedT(null, 'tavrin')
       const type = t(entry.type === 'directory' ? 'fileTree.folder' : 'fileTree.file')
@@ -81,7 +81,8 @@ export function fileEdits({ files: { place, expand, refreshDir }, edit, setEdit,
       if (error !== undefined) return void toast.error(error)
       if (next !== undefined) focusRow(next)
       const left = await refreshDir(parent)
-      // No path leads to a name that is no valid text on the disk, and what is not there counts as deleted.
+      // A name that is no valid text on the disk has no path that leads to it. Deleting it finds nothing and counts as done,
+      // but the entry is still listed.
       const isLeft = left.some(({ path }) => path === entry.path)
       if (isLeft) toast.error(t('fileTree.notDeleted', { name: entry.name }))
     },

@@ -9,11 +9,11 @@ export interface FileActions {
   rename(row: EntryRow): void
   copy(row: EntryRow): void
   remove(row: EntryRow): void
-  /** What else can be done where the files are. It stands first. */
+  /** Further commands, which stand first in the menu. For trees that are not beside a conversation, such as a server's. */
   more?: ((row: EntryRow, run: Run) => MenuEntries) | undefined
 }
 
-/** Chooses the moment for an action. */
+/** Runs an action at the right moment, such as once the menu has closed. */
 export type Run = (action: () => void) => void
 
 /** What can be done with one entry of the tree. */

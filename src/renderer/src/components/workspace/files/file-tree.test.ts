@@ -29,7 +29,7 @@ test('of answers that overlap, none undoes what was wished for later', () => {
     ['/', listing(1, '/a', '/b')],
     ['/a', listing(2, '/a/x')],
     ['/a/x', listing(3, '/a/x/y')],
-    // Opened while the root was listed again, and answered before it.
+    // `/b` was opened while the root was being listed again, and its answer came first.
     ['/b', listing(5, '/b/z')],
     ['/', listing(4, '/a', '/b', '/c')],
     ['/', listing(1, '/a')],

@@ -6,20 +6,23 @@ import type { DirEntry } from '#shared/services/file-operations.ts'
 
 export interface Folder {
   entries: DirEntry[]
-  /** Why it could not be listed. */
+  /** Why the folder could not be listed. */
   failure?: string | undefined
   isOpen: boolean
-  /** Counts up with everything that the user does: of two answers that overlap, the later wish holds. */
+  /**
+   * The number of the latest request to open or close the folder. When two listings overlap, the one for the later
+   * request counts.
+   */
   wish: number
-  /** Of a server: not all entries are here yet. */
+  /** Not all entries of a server's folder are here yet. */
   hasMore?: boolean | undefined
-  /** Whoever opens it on a slow line sees that something is being done. */
+  /** The folder is being listed, which may take long on a slow line. */
   isLoading?: boolean | undefined
 }
 
 export type FileTree = ReadonlyMap<string, Folder>
 
-/** Built or fetched by programs, and often huge. */
+/** Folders that programs build or fetch, and that are often huge. */
 const IGNORED_DIRS = new Set(
   (
     'node_modules .git .next .nuxt dist build out __pycache__ .venv venv .cache .idea .vscode target coverage ' +
@@ -29,7 +32,7 @@ const IGNORED_DIRS = new Set(
 
 const isIgnored = ({ name, type }: DirEntry) => type === 'directory' && IGNORED_DIRS.has(name)
 
-/** Takes a listing in. The folders below begin closed, but for those that were opened since it was asked for. */
+/** Takes a listing in. The folders below begin closed, except those that the user has opened since it was asked for. */
 export function putFolder(tree: FileTree, path: string, folder: Folder): FileTree {
   const old = tree.get(path)
   if (old && old.wish > folder.wish) return tree
@@ -46,7 +49,7 @@ export function putFolder(tree: FileTree, path: string, folder: Folder): FileTre
   return next
 }
 
-/** Takes in what has changed on the disk: nothing opens or closes by it, but what is gone. */
+/** Takes in what has changed on the disk. Folders stay open or closed as they are, and only what is gone leaves the tree. */
 export function updateFolder(
   tree: FileTree,
   path: string,
@@ -73,7 +76,7 @@ export function setOpen(tree: FileTree, path: string, isOpen: boolean, wish: num
   return folder ? new Map(tree).set(path, { ...folder, isOpen, wish }) : tree
 }
 
-/** Those that show within an open one, each behind the one that it lies in. */
+/** The open folders that show within `path`, each after the one that it lies in. */
 export function findOpenFolders(tree: FileTree, path: string): string[] {
   const { entries = [], isOpen } = tree.get(path) ?? {}
   if (!isOpen) return []
@@ -83,13 +86,13 @@ export function findOpenFolders(tree: FileTree, path: string): string[] {
 }
 
 interface RowPlace {
-  /** Of the entry, or of the folder that a field or a notice stands in. */
+  /** The entry's path, or that of the folder in which a field or a note stands. */
   path: string
-  /** The folder that it is listed in. */
+  /** The folder in which the entry is listed. */
   parent: string
   /** 0 at the top. */
   depth: number
-  /** From 1, and among how many. */
+  /** Counted from 1, among as many as `siblings` says. */
   position: number
   siblings: number
 }
@@ -102,7 +105,7 @@ export interface EntryRow extends RowPlace {
   failure?: undefined
 }
 
-/** It has no row in the tree, but a menu. */
+/** Stands for the root in the menu, since the root has no row in the tree. */
 export const rootRow = (path: string): EntryRow => ({
   path,
   parent: path,
@@ -114,7 +117,7 @@ export const rootRow = (path: string): EntryRow => ({
   isIgnored: false,
 })
 
-/** "field": for the name of a new entry. "failure": why a folder shows none. The others are told of servers only. */
+/** "field" is for the name of a new entry, and "failure" says why a folder shows none. The others are for servers only. */
 export type NoteRow = RowPlace & {
   entry?: undefined
   isOpen?: undefined
@@ -129,9 +132,9 @@ interface ShownTree {
   tree: FileTree
   root: string
   newItemParent?: string | undefined
-  /** Nothing is passed over: one looks around here, and does not work on what is one's own. */
+  /** Lets folders such as `node_modules` open too: here the user looks around, and does not work on a project. */
   showsAll?: boolean | undefined
-  /** On a server a folder may take its time, and come in parts. */
+  /** The tree of a server, whose folders may take their time and come in parts. */
   isRemote?: boolean | undefined
 }
 
@@ -154,7 +157,7 @@ export function listRows({ tree, root, newItemParent, showsAll, isRemote }: Show
       })
     if (hasField) rows.push({ path: parent, parent, depth, position: 1, siblings, note: 'field' })
     if (failure) addNote('failure', { failure })
-    // In order of names, what is missing would look as if it weren't there.
+    // Entries come in order of their names, so a missing one would look as if it weren't there.
     if (isRemote && hasMore && !isLoading && !failure) addNote('partial')
     entries.forEach((entry, index) => {
       const { path } = entry

@@ -4,7 +4,7 @@ import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-serv
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
-/** The server and its machine are those of Linux. */
+/** The test's SSH server, and the machine that it stands for, are those of Linux. */
 const test = testAnywhere.runIf(process.platform !== 'win32')
 
 let server: SshServer

@@ -11,13 +11,13 @@ interface Listing {
   hasMore: boolean
 }
 
-/** Of a folder on a server, what fills the tree shows at once; the others follow. */
+/** How many entries of a server's folder are fetched first: they fill the tree at once, and the others follow. */
 const FIRST_PART = 200
 const NEXT_PART = 2000
-/** Nobody looks through more: whoever wants them says so. */
+/** Nobody looks through more entries. A user who wants them can ask for them. */
 export const MOST_UNASKED = 5000
 
-/** Each part comes with all that was there before, `known` included. A failure is the end. */
+/** Each part has all entries so far, `known` included. After a failure, nothing follows. */
 export async function* listFolder(
   place: SessionPlace,
   path: string,

@@ -5,7 +5,7 @@ import type { EntryRow, FileTree } from './file-tree.ts'
 
 const SHOWN_MS = 1200
 
-/** The path within the working folder goes to the message that is being written, the whole one to the clipboard. */
+/** Puts the path within the working folder into the message that is being written, and the whole path on the clipboard. */
 export function useCopyPath(tree: FileTree, root: string, isBesideMessage: boolean) {
   const { copied, copy } = useCopyText(SHOWN_MS)
 

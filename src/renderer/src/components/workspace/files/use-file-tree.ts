@@ -23,7 +23,7 @@ export function useFileTree(root: string, sshConnectionId: string | undefined) {
     (path: string, folder: Folder) => setTree((known) => putFolder(known, path, folder)),
     [],
   )
-  /** `onPart` gets what is there of a large folder of a server while the rest is on its way. */
+  /** `onPart` gets the first entries of a server's large folder while the rest is on its way. */
   const list = useCallback(
     async (
       path: string,
@@ -32,7 +32,7 @@ export function useFileTree(root: string, sshConnectionId: string | undefined) {
       let folder: Folder = { entries: [], isOpen: true, wish }
       for await (const part of listFolder(place, path, known, most)) {
         if (part.error !== undefined) {
-          // What is there is worth more than the reason why the rest is not, which can be asked for again.
+          // A failure after the first entries is not shown: the entries are, and the user can ask for the rest again.
           if (onPart && folder.entries.length) break
           return { ...folder, failure: folderFailure(part), failed: part }
         }
@@ -47,7 +47,7 @@ export function useFileTree(root: string, sshConnectionId: string | undefined) {
     (path: string, wish: number) => list(path, { wish, onPart: (folder) => put(path, folder) }),
     [list, put],
   )
-  /** Of a folder that is listed already. One that cannot be listed any more stays as it was. */
+  /** Lists a known folder again. If that fails, it stays as it was. */
   const look = useCallback(
     async (path: string) => {
       const most = Math.max(latest.current.get(path)?.entries.length ?? 0, MOST_UNASKED)
@@ -95,11 +95,11 @@ export function useFileTree(root: string, sshConnectionId: string | undefined) {
         return setTree((current) => setOpen(current, path, !known.isOpen, wish))
       const listed = open(path, wish).then((folder) => put(path, folder))
       if (!place.sshConnectionId) return listed
-      // A slow line must not look like a click that was not heard.
+      // The folder opens at once: on a slow line, the click would otherwise seem to have done nothing.
       put(path, { entries: [], isOpen: true, wish, isLoading: true })
     },
 
-    /** Answers why it stays closed, if it does. */
+    /** Opens a folder. Answers why it stays closed, if it does. */
     async expand(path: string): Promise<string | undefined> {
       const wish = ++wishes.current
       if (latest.current.has(path)) return void setTree((current) => setOpen(current, path, true, wish))
@@ -108,7 +108,7 @@ export function useFileTree(root: string, sshConnectionId: string | undefined) {
       return folder.failure
     },
 
-    /** Of a folder on a server. Answers what stands against it. */
+    /** Fetches more entries of a server's folder. Answers why that failed, if it did. */
     async loadMore(path: string): Promise<string | undefined> {
       const before = tree.get(path)
       if (!before || before.isLoading) return undefined
@@ -119,7 +119,7 @@ export function useFileTree(root: string, sshConnectionId: string | undefined) {
       return folder.failure
     },
 
-    /** After a change in it; answers what is there now. */
+    /** Lists a folder again after a change in it, and answers its entries. */
     async refreshDir(path: string) {
       return path === root ? loadRoot() : (await look(path)).entries
     },
@@ -128,7 +128,7 @@ export function useFileTree(root: string, sshConnectionId: string | undefined) {
 
 interface ListOptions {
   wish?: number
-  /** What is there already. */
+  /** The entries that are there already. */
   known?: DirEntry[]
   most?: number
   onPart?(folder: Folder): void

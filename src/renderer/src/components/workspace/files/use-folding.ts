@@ -1,6 +1,6 @@
 /**
- * What a folder shows comes and goes in a moment of its own, while the rows below make room. Only then: scrolling and
- * listing again move nothing.
+ * When a folder opens or closes, its rows fade in or out while those below make room. Nothing else moves rows: neither
+ * scrolling nor listing again.
  */
 import { useRef, useState } from 'react'
 import type { EntryRow } from './file-tree.ts'
@@ -9,13 +9,13 @@ import type { DrawnRow } from './use-tree-rows.ts'
 const FOLDING_MS = 200
 
 export function useFolding(shown: DrawnRow[]) {
-  /** Those of a folder that has just been closed, by its path. */
+  /** The folder that was just opened or closed, with the rows that leave. */
   const [folding, setFolding] = useState<{ path: string; leaving: DrawnRow[] }>()
   const turns = useRef(0)
 
   return {
     isFolding: folding !== undefined,
-    /** In their old order: a row that changes its place in the document would not move but jump. */
+    /** Leaving rows stay behind their folder: a row that changes its place in the document would jump instead of moving. */
     drawn: shown.flatMap((drawn) =>
       drawn.row.entry && drawn.row.path === folding?.path ? [drawn, ...folding.leaving] : [drawn],
     ),
@@ -32,6 +32,6 @@ export function useFolding(shown: DrawnRow[]) {
 function rowsIn({ path, depth }: EntryRow, shown: DrawnRow[]): DrawnRow[] {
   const start = shown.findIndex(({ row }) => row.entry && row.path === path) + 1
   const end = shown.findIndex(({ row }, index) => index >= start && row.depth <= depth)
-  // No row of the list any more: neither keys nor clicks find them.
+  // Leaving rows have the index -1, since they are no longer in the list: neither keys nor clicks find them.
   return shown.slice(start, end < 0 ? undefined : end).map((drawn) => ({ ...drawn, index: -1 }))
 }

@@ -1,6 +1,6 @@
 /**
- * Of the rows only those in sight are drawn: a folder of 50,000 files opens as fast as one of ten. The one that has the
- * keyboard is always among them, or scrolling would take the focus away, and with it a name that is being typed.
+ * Draws only the rows in sight: a folder of 50,000 files opens as fast as one of ten. The row that has the focus is always
+ * drawn, or scrolling would take the focus away, and with it a name that is being typed.
  */
 import { type FocusEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useRowsInSight } from '../../ui/rows-in-sight.ts'
@@ -11,16 +11,16 @@ const ROW = 28
 export interface DrawnRow {
   row: TreeRow
   index: number
-  /** In the list, in pixels. */
+  /** From the top of the list, in pixels. */
   top: number
 }
 
-/** `current` is the key of a row that comes into sight whenever it is another one. */
+/** `current` is the key of the chosen row, which is scrolled into sight whenever it changes. */
 export function useTreeRows(rows: TreeRow[], current: string | undefined) {
   const area = useRef<HTMLDivElement>(null)
   const [focusedKey, setFocusedKey] = useState<string>()
   const focused = useMemo(() => rows.findIndex((row) => rowKey(row) === focusedKey), [rows, focusedKey])
-  /** Where the keyboard enters. */
+  /** The row at which the keyboard enters the tree. */
   const first = Math.max(focused, 0)
 
   const { firstRow, lastRow } = useRowsInSight(area, rows.length, ROW)
@@ -41,7 +41,7 @@ export function useTreeRows(rows: TreeRow[], current: string | undefined) {
 
   const takeFocus = () => area.current?.querySelector<HTMLElement>(`[data-index="${first}"]`)?.focus()
   const isWanted = useRef(false)
-  // A row that is to have the focus may still have to be listed. By then the user may be writing elsewhere.
+  // Focuses the wanted row once it is listed, unless the user is writing elsewhere by then.
   useLayoutEffect(() => {
     if (!isWanted.current || focused < 0) return
     isWanted.current = false
@@ -60,7 +60,7 @@ export function useTreeRows(rows: TreeRow[], current: string | undefined) {
     ],
     rowsInSight: Math.floor((area.current?.clientHeight ?? 0) / ROW),
 
-    /** As soon as there is one with this key. */
+    /** Focuses the row with this key as soon as it is listed. */
     focusRow(key: string) {
       setFocusedKey(key)
       isWanted.current = true
@@ -81,8 +81,8 @@ export function findIndex(target: EventTarget): number {
 }
 
 /**
- * The path of an entry. Names that are no valid text on the disk can all look the same, and have their place before
- * it; paths begin with a separator or a drive.
+ * The path of an entry. Names that are no valid text on the disk can all look the same, so their position stands before the
+ * path. No path looks like that: all begin with a separator or a drive.
  */
 export function rowKey({ entry, path, position, note }: TreeRow): string {
   if (!entry) return `${note} ${path}`

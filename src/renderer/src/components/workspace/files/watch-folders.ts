@@ -2,11 +2,11 @@ import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { orFailed } from '../../../base/ipc/or-failed.ts'
 import { onServerFileChanged, type SessionPlace } from '../../../base/ipc/session-files.ts'
 
-/** Agents change many files in a row. */
+/** Agents change many files in a row, so folders are listed again once this long nothing has changed. */
 const QUIET_MS = 300
 
 export interface FolderWatch {
-  /** These and no others from now on. */
+  /** Watches these folders and no others from now on. */
   follow(folders: Iterable<string>): void
   stop(): void
 }
@@ -25,7 +25,8 @@ function watchHere(onChange: (folder: string) => void): FolderWatch {
   const unwatch = (path: string) => void orFailed(() => ipcClient.invoke('FsService.unwatchFile', { path }))
   const stops = [
     ipcClient.on('FsService.fileChanged', ({ path }) => followed.has(path) && onChange(path)),
-    // A connection that breaks takes the host's watches with it. What is asked now waits for the next one.
+    // When the connection breaks, the host ends its watches. Requests that are made while it connects wait for the new
+    // connection.
     ipcClient.onStatus((status) => {
       if (status !== 'connecting') return
       followed.forEach(watch)
@@ -38,7 +39,7 @@ function watchHere(onChange: (folder: string) => void): FolderWatch {
     const added = next.difference(followed)
     followed = next
     added.forEach(watch)
-    // Something may have changed since they were listed.
+    // Newly watched folders are listed again, since they may have changed before the watch began.
     added.forEach(onChange)
   }
   return {
@@ -50,7 +51,10 @@ function watchHere(onChange: (folder: string) => void): FolderWatch {
   }
 }
 
-/** Nobody watches the folders of a server: they are looked at after each change from here, and when the user comes back. */
+/**
+ * Nothing tells of changes in a server's folders. They are listed again after each change from here, and when the user comes
+ * back to the window.
+ */
 function watchServer(connectionId: string, onChange: (folder: string) => void): FolderWatch {
   let followed: string[] = []
   let timer: ReturnType<typeof setTimeout> | undefined

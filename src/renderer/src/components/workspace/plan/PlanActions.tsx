@@ -22,7 +22,7 @@ export function PlanActions({ plan }: { plan: Plan }) {
   const [feedback, setFeedback] = useKeptState(`feedback ${id}`, '')
   const reject = async () => {
     setRejecting(false)
-    // What could not be sent is there again when the dialog reopens.
+    // Feedback that could not be sent is there again when the dialog reopens.
     if (await sendPlanRevision(id, feedback.trim())) setFeedback('')
   }
   const edit = () => {
@@ -52,8 +52,8 @@ export function PlanActions({ plan }: { plan: Plan }) {
 }
 
 /**
- * One button for both steps, so that the keyboard stays on it. The second half of a double click on "Approve" must not
- * let the agent begin.
+ * Approves the plan, then has it carried out. One button for both, so that the keyboard focus stays on it. It pauses in
+ * between, since a double click on "Approve" must not start the agent.
  */
 function NextStep({ plan: { id, status } }: { plan: Plan }) {
   const { t } = useTranslation('tavrin')

@@ -12,7 +12,7 @@ export function PlanPanel() {
   const plan = useSessionPlan()
   const isPlanModeOn = useUIStore((state) => state.planMode)
   const isRunning = useIsAgentRunning()
-  // The feedback that was typed belongs to its plan.
+  // Another plan begins with a new view, since typed feedback belongs to its plan.
   if (plan) return <PlanContent key={plan.id} plan={plan} />
   return (
     <EmptyState

@@ -6,7 +6,7 @@ import { formatElapsed } from '../../chat/format-elapsed.ts'
 import { Step } from '../../ui/Step.tsx'
 import { MemberDetails, type MemberProps } from './MemberDetails.tsx'
 
-/** Others may write many times a second while this one does nothing. */
+/** Memoised: other members may write many times a second while this one does nothing. */
 export const MemberDetailRow = memo(function MemberDetailRow({ sessionId, member, task }: MemberProps) {
   const { t } = useTranslation(['tavrin', 'common'])
   const { name, status, startedAt, completedAt, error } = member

@@ -103,7 +103,7 @@ function MemberFacts({ member, elapsed }: Pick<MemberProps, 'member'> & { elapse
   )
 }
 
-/** `isLeft`: it was begun, and nobody goes on with it. */
+/** `isLeft` says that the task was begun, and nobody goes on with it. */
 function CurrentTask({ task: { status, subject }, isLeft }: { task: TeamTask; isLeft: boolean }) {
   const { t } = useTranslation(['tavrin', 'common', 'chat'])
   const { label, tone } = TASK_STATUS[status]

@@ -11,11 +11,13 @@ interface MessageInputProps {
   sessionId: string | undefined
   /** A member's name, or "all". */
   target: string
-  /** Whoever it is for is still at work. */
+  /** Whether the member (for "all", anybody in the team) is still at work and will read the message. */
   isHeard: boolean
 }
 
-/** What is being written when its reader finishes stays, and goes to the lead. */
+/**
+ * The field for a message to the team. If the member stops while the user is writing, the text stays and goes to the lead.
+ */
 export function MessageInput({ sessionId, target, isHeard }: MessageInputProps) {
   const { t } = useTranslation(['tavrin', 'common'])
   const [text, setText] = useKeptState(`to ${sessionId} ${target}`, '')

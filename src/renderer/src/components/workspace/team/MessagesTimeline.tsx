@@ -24,7 +24,7 @@ const SHORT_LENGTH = 120
 
 interface MessageRowProps {
   message: TeamMessage
-  /** In words. */
+  /** How long ago the message was written, in words. */
   age: string
 }
 
@@ -63,7 +63,7 @@ const MessageRow = memo(function MessageRow({ message, age }: MessageRowProps) {
 })
 
 const PEOPLE = ['lead', 'all', 'user'] as const
-/** The others have names of their own. */
+/** Members have names of their own, which stay as they are. */
 const isKnown = (party: string): party is (typeof PEOPLE)[number] =>
   (PEOPLE as readonly string[]).includes(party)
 

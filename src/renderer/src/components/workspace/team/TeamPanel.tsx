@@ -1,4 +1,4 @@
-/** The team at work: its members, what they say to each other, and the user's word to them. */
+/** The team at work: its members, what they say to each other, and a field for the user's messages. */
 import { MessageCircle, Trash2, Users } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { endTeam } from '../../../lib/agent/teams/end-team.ts'

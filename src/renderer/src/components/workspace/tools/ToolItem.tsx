@@ -5,7 +5,7 @@ interface ToolItemProps {
   description: string
   /** Badges beside the name. */
   tags?: ReactNode
-  /** At the right end of that line. */
+  /** At the right end of the name's line. */
   end?: ReactNode
   /** Names of parameters or tools. */
   chips?: string[]

@@ -14,7 +14,7 @@ import { groupTools } from './tool-groups.ts'
 
 export function ToolsPanel() {
   const { t } = useTranslation('tavrin')
-  // Its switches also say which tools there are.
+  // Follows all settings, since some of them also decide which tools there are.
   const { devMode } = useSettingsStore()
   if (!devMode) return null
 

@@ -13,7 +13,7 @@ const icons: Record<Group, LucideIcon> = {
   other: Sparkles,
 }
 
-/** In the order in which the tools first lead to a group. */
+/** The groups come in the order of their first tools. */
 export const groupTools = (tools: ToolDefinition[]): [Group, LucideIcon, ToolDefinition[]][] =>
   [...Map.groupBy(tools, ({ name }): Group => toolRegistry.get(name)?.group ?? 'other')].map(
     ([group, members]) => [group, icons[group], members],

@@ -11,14 +11,17 @@ import { ScriptNotice } from './ScriptNotice.tsx'
 import { usePage } from './use-page.ts'
 import './page.css'
 
-/** The page as it is edited, saved or not. Its scripts run on a site that reaches nothing. */
+/**
+ * Shows a web page with the user's edits, saved or not. Its scripts run on a site that reaches neither the application nor
+ * the network.
+ */
 export function HtmlViewer(props: ViewerProps) {
   return props.viewMode === 'code' ? <CodeEditor {...props} /> : <Page {...props} />
 }
 
 /**
- * What it wants of the user stands above it, and holds up nothing else. In an ordinary browser, a script could take what is
- * typed beside the page, so there it runs only where nothing else is typed.
+ * The page's questions and links stand above it, and hold up nothing else in the window. In an ordinary browser, a script
+ * could take what is typed beside the page, so there it runs only in a tab of its own.
  */
 function Page(file: ViewerProps) {
   const { t } = useTranslation('layout')

@@ -10,7 +10,10 @@ interface MissingFilesProps {
   load(): Promise<void>
 }
 
-/** Nothing comes by itself: its address alone can tell somebody that the page is looked at. */
+/**
+ * Offers to load the files that a page uses from outside. None comes unasked, since the request alone can tell somebody that
+ * the page is looked at.
+ */
 export function MissingFiles({ files, error, load }: MissingFilesProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'preview.page' })
   const [isLoading, setLoading] = useState(false)

@@ -6,7 +6,9 @@ import { Input } from '../../../ui/Input.tsx'
 import { isComposing } from '../../../ui/typing-keys.ts'
 import { wasPageJustUsed } from './guard-focus.ts'
 
-/** The page's message boxes. It stands still until the user has answered, and the rest of the window goes on. */
+/**
+ * Takes the place of a previewed page's message boxes. The page waits for the answer, and the rest of the window goes on.
+ */
 export function QuestionForm({
   kind,
   text,
@@ -18,11 +20,11 @@ export function QuestionForm({
   const [typed, setTyped] = useState(value)
   const form = useRef<HTMLFormElement>(null)
   useEffect(() => {
-    // Whoever types elsewhere goes on there.
+    // Takes the focus from the page alone, and not from a user who types elsewhere.
     if (wasPageJustUsed()) form.current?.querySelector<HTMLElement>('input, [type=submit]')?.focus()
   }, [])
   const answer = (value: string | null) => {
-    // It was taken from the page.
+    // Gives the focus back to the page, from which the form has taken it.
     if (form.current?.contains(document.activeElement))
       form.current.parentElement?.querySelector('iframe')?.focus()
     onAnswer(value)
@@ -42,7 +44,7 @@ export function QuestionForm({
         answer(null)
       }}
     >
-      {/* The words are not the application's. */}
+      {/* Says that the words are the page's, and not the application's. */}
       <small>{layout('preview.page.says')}</small>
       <p>{text}</p>
       {kind === 'prompt' && (

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Button } from '../../../ui/Button.tsx'
 import { Notice } from '../../../ui/Notice.tsx'
 
-/** The page has an address of its own, which is open as long as this shows. */
+/** Offers to run a page's scripts in a tab of its own. The page's address works only as long as its preview is open. */
 export function ScriptNotice({ address }: { address: string }) {
   const { t } = useTranslation('layout', { keyPrefix: 'preview.page' })
   return (

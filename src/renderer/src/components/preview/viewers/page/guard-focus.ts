@@ -1,7 +1,7 @@
 /**
- * A click or a key in a page lets it take the focus for the next five seconds, also out of the message that the user
- * has gone on to write. So that permission is spent right after it was given: the page may move the focus in its
- * answer to a click, and can no longer when somebody types elsewhere.
+ * After a click or a key in a page, the browser lets it take the focus for five seconds, also out of the message that the
+ * user has gone on to write. This permission is spent right after it was given: the page can still move the focus in its
+ * answer to a click, but no longer when somebody types elsewhere.
  */
 const EVERY_MS = 50
 
@@ -15,7 +15,7 @@ export function guardFocus(frame: HTMLIFrameElement): () => void {
     if (!navigator.userActivation.isActive) return
     const isInUse = document.activeElement === frame
     if (isInUse) lastUse = performance.now()
-    // A page may keep the focus from following a click.
+    // A page may keep a click from giving it the focus, but the pointer is still over it.
     if (isInUse || frame.matches(':hover')) spendPermission()
   }, EVERY_MS)
   return () => clearInterval(timer)
@@ -26,7 +26,7 @@ export const wasPageJustUsed = () =>
   performance.now() - lastUse < JUST_NOW_MS ||
   (navigator.userActivation.isActive && document.activeElement instanceof HTMLIFrameElement)
 
-/** Whoever hands it on takes it from every frame of the window. At this address nobody gets it. */
+/** Takes the permission from every frame of the window by handing it on, to an address at which there is nobody. */
 function spendPermission(): void {
   const nobody = { targetOrigin: 'https://nobody.invalid', delegate: 'fullscreen' }
   postMessage(null, nobody)

@@ -3,16 +3,16 @@ import { readOutsideAddress } from '../../../../lib/open-outside.ts'
 import { wasPageJustUsed } from './guard-focus.ts'
 
 /**
- * The address that a click leads to, for the user to look at before it opens: whoever has written the page, or a script in
- * it, may have put into it what is to be carried away.
+ * The address that a click leads to. The user sees it before it opens, since the page or a script in it may have put data
+ * into it that it wants to carry away.
  */
 export function findLink(target: string): string | undefined {
   return wasPageJustUsed() ? readOutsideAddress(target) : undefined
 }
 
 /**
- * A script may lead the whole frame away, which the window's policy stops, and then only the server's name is known.
- * The page has to begin anew.
+ * Reports when a script leads the whole frame elsewhere. The window's policy stops that, but the page has to be loaded
+ * again. The browser tells only the server's name, so the whole address is looked for in the page's `text`.
  */
 export function watchForLeaving(text: string, onLeft: (target: string) => void): () => void {
   const look = ({ effectiveDirective, blockedURI }: SecurityPolicyViolationEvent) => {

@@ -12,14 +12,14 @@ import { findLink, watchForLeaving } from './page-links.ts'
 interface OpenPage {
   address?: string
   error?: string
-  /** How often it has begun anew. */
+  /** How often the page has been loaded again. */
   loads: number
   /** Files from outside that it names and does not have. */
   missing: string[]
   /** Why some of them are still missing after the user has asked for them. */
   notLoaded?: string | undefined
   question?: PageQuestion | undefined
-  /** Where it leads, once the user has clicked there. */
+  /** Where the page leads the user, who has clicked in it. */
   link?: string | undefined
 }
 
@@ -27,7 +27,8 @@ const CLOSED: OpenPage = { loads: 0, missing: [] }
 
 export function usePage({ filePath, sshConnectionId, content, version }: ViewerProps) {
   const text = String(content)
-  // A file of another machine has nothing to do with that folder, whatever both are called.
+  // The conversation's working folder only counts if it is on the same machine as the file: the same path elsewhere is
+  // another folder.
   const folder = useChatStore((state) => {
     const session = state.getActiveSession()
     return (session?.sshConnectionId || undefined) === sshConnectionId ? session?.workingFolder : undefined
@@ -60,7 +61,7 @@ export function usePage({ filePath, sshConnectionId, content, version }: ViewerP
     ...page,
     async loadMissing(): Promise<void> {
       const answer = await orFailed(() => ipcClient.invoke('PreviewService.loadMissing', { address }))
-      // It begins anew with all that is there now, unless another version has taken its place.
+      // The page is loaded again with the files that are there now, unless another version has taken its place.
       setPage((page) =>
         page.address === address
           ? { ...CLOSED, address, loads: page.loads + 1, notLoaded: answer.error }
@@ -75,7 +76,7 @@ export function usePage({ filePath, sshConnectionId, content, version }: ViewerP
   }
 }
 
-/** Hears what the page at this address wants, until it is closed. */
+/** Handles the messages of the page at this address, such as questions and links, until the page is closed. */
 function listen(
   { address, sshConnectionId }: { address: string; sshConnectionId: string | undefined },
   text: string,

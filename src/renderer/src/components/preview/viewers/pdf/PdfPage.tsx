@@ -19,7 +19,7 @@ interface PdfPageProps {
 /** A PDF file measures in points, of which an inch has 72; the screen gives it 96 pixels. */
 const NATURAL_SCALE = 96 / 72
 
-/** A page that is there sooner needs no sign of work. */
+/** A page that is drawn sooner needs no spinner. */
 const PATIENCE_MS = 500
 
 export function PdfPage({ document, number, room, onOpenPage }: PdfPageProps) {
@@ -27,13 +27,13 @@ export function PdfPage({ document, number, room, onOpenPage }: PdfPageProps) {
   const picture = useRef<HTMLDivElement>(null)
   const [shown, setShown] = useState<{ viewport: PageViewport; links: PageLink[] }>()
   const drawn = useRef<number>(undefined)
-  /** What stands in the place of the page, so that nobody takes the one before for it. */
+  /** Shown in place of a page that is not drawn, so that nobody takes the previous page for it. */
   const [instead, setInstead] = useState<'spinner' | { error: string }>()
 
   useEffect(() => {
     let drawing: Drawing | undefined
     let isOver = false
-    // In another size it can still be read.
+    // While the same page is drawn in a new size, the old drawing stays readable and needs no spinner.
     const timer = setTimeout(() => drawn.current !== number && setInstead('spinner'), PATIENCE_MS)
     const show = async () => {
       const page = await document.getPage(number)

@@ -20,7 +20,7 @@ export function PdfViewer({ filePath, sshConnectionId, version }: ViewerProps) {
   const [chosen, setNumber] = useState(1)
   const { view, setView, room } = useRoom()
   const count = document?.numPages ?? 0
-  // The file may have fewer pages than before.
+  // After a change on disk, the file may have fewer pages than the chosen number.
   const number = Math.min(chosen, Math.max(count, 1))
   const openPage = (next: number) => {
     setNumber(next)
@@ -81,7 +81,7 @@ function usePdf(address: string | undefined): { document?: PDFDocumentProxy; err
 
 /** How wide a page can be; it follows the panel once its edge has come to rest. */
 function useRoom() {
-  // Where a file fails at first, its view comes later.
+  // State in place of a ref, since the view comes later where a file fails at first.
   const [view, setView] = useState<HTMLDivElement | null>(null)
   const [room, setRoom] = useState(0)
   useEffect(() => {

@@ -6,12 +6,15 @@ const MOST_PIXELS = 16_000_000
 const LONGEST_SIDE = 16_000
 
 export interface Drawing {
-  /** Once the page is there; it fails when it cannot be drawn. */
+  /** Resolves once the page is there, and fails when it cannot be drawn. */
   isDone: Promise<void>
   stop(): void
 }
 
-/** Puts the page's picture into `place`, with its text above it for selecting. The page before stays until then. */
+/**
+ * Puts the page's picture into `place`, with its text above it for selecting. The page that is shown there stays until the
+ * new one is drawn.
+ */
 export function drawPage(page: PDFPageProxy, viewport: PageViewport, place: HTMLElement): Drawing {
   const canvas = document.createElement('canvas')
   const { width, height } = viewport

@@ -4,7 +4,7 @@ import { PdfParts } from './pdf-parts.ts'
 
 /** Pixels of one picture. Larger ones are left out: unpacked, they would take hundreds of megabytes. */
 const LARGEST_PICTURE = 100_000_000
-/** The file is read where it is looked at, in pieces of this size. */
+/** Only those parts of a file are read that are looked at, in pieces of this size. */
 const PIECE_BYTES = 512 * 1024
 
 /** Each document has a worker of its own, which ends with it, whatever the document keeps it busy with. */

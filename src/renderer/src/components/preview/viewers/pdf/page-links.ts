@@ -8,7 +8,10 @@ export interface PageLink {
   target?: unknown
 }
 
-/** Each is an element of its own. Only damaged files have more, and would hold up the window for minutes. */
+/**
+ * Each link is drawn as an element of its own. Only damaged files have more than this on a page, and would hold up the
+ * window for minutes.
+ */
 const MOST_LINKS = 4000
 
 export async function readLinks(page: PDFPageProxy, viewport: PageViewport): Promise<PageLink[]> {

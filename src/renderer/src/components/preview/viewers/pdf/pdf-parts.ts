@@ -5,13 +5,13 @@ const places = import.meta.glob<string>(
     '../../../../../../../node_modules/pdfjs-dist/standard_fonts/Foxit{Symbol,Dingbats}.pfb',
     '../../../../../../../node_modules/pdfjs-dist/wasm/*.wasm',
   ],
-  // The page may load files of its own, but none that are written into its code.
+  // `no-inline`: small parts would otherwise be written into the page's code.
   { eager: true, query: '?url&no-inline', import: 'default' },
 )
 
 const byName = new Map(Object.entries(places).map(([path, address]) => [path.split('/').at(-1), address]))
 
-/** In the form in which the reader asks for them. */
+/** Gives `pdfjs-dist` the part that it asks for by name. */
 export class PdfParts {
   async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
     const address = byName.get(filename)

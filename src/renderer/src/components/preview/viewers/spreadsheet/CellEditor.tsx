@@ -6,7 +6,10 @@ interface CellEditorProps {
   label: string
   text: string
   onSave(text: string): void
-  /** Tells which cell the key that ended it leads to, seen from this one; nothing when the user has gone elsewhere. */
+  /**
+   * `step` leads to the next cell, seen from this one, as the key says that ended the editing; undefined when the user has
+   * gone elsewhere.
+   */
   onEnd(step?: Step): void
 }
 
@@ -15,14 +18,16 @@ export interface Step {
   columns: number
 }
 
-/** In the place of a cell: Enter, Tab or leaving it stores the text once, Escape leaves the cell as it was. */
+/**
+ * The field in the place of an edited cell: Enter, Tab or leaving it stores the text once, Escape leaves the cell as it was.
+ */
 export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const isOver = useRef(false)
   const save = useRef(onSave)
   save.current = (value) => onSave(asInFile(text, value))
 
-  // A field that vanishes, as with a change of the conversation by a shortcut, is left without a word.
+  // `onBlur` is not called for a field that vanishes, as when a shortcut changes the conversation: its text is stored here.
   useLayoutEffect(() => {
     const element = field.current
     element?.select()
@@ -50,7 +55,7 @@ export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
       event.stopPropagation()
       end(false, { rows: 0, columns: 0 })
     } else if (isSaveKey(event)) {
-      // The panel is about to save the file, and this belongs to it.
+      // Ctrl+S goes on to the panel, which saves the file. The text of this cell has to be in it by then.
       end(true, { rows: 0, columns: 0 })
     }
   }

@@ -19,7 +19,7 @@ import { type SheetChanges, SheetRow } from './SheetRow.tsx'
 import { ROW_HEIGHT, useCellsInSight } from './use-cells-in-sight.ts'
 
 interface EditedCell extends Place {
-  /** In which it stands there. */
+  /** The contents in which `row` and `column` are the place of this cell. */
   grid: Grid
   /** Somebody else has taken its row out of the file meanwhile. */
   isGone?: boolean
@@ -52,7 +52,10 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
     setEdited(row === undefined ? { ...edited, grid, isGone: true } : { ...edited, grid, row })
   }
   const { look, reveal, countPageRows, rows, columns } = useCellsInSight(area, grid.rowCount, edges)
-  /** A row that leaves at one edge comes back at the other with new texts, in the same place of the document. */
+  /**
+   * Rows share their elements: one that leaves at one edge comes back at the other with new texts, in the same place of the
+   * document.
+   */
   const placeOf = (row: number) => row % rows.length
   const drawn = rows
     .filter((row) => row !== edited?.row)
@@ -61,7 +64,7 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
 
   const { rowCount, columnCount } = grid
   const deleteRow = changes?.deleteRow
-  // The table may have become smaller since.
+  // The table may have become smaller since the cell was chosen.
   const current = {
     row: Math.min(chosen.row, rowCount - 1),
     column: Math.min(chosen.column, deleteRow ? columnCount : columnCount - 1),
@@ -82,7 +85,7 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
     })
   }
   const pressKey = (event: KeyboardEvent) => {
-    // What is typed in a cell is the cell's.
+    // Keys that are pressed in a cell's editor belong to the editor.
     if (event.target !== event.currentTarget || !rowCount) return
     const extent = { rowCount, columnCount, pageRows: countPageRows(), canDelete: deleteRow !== undefined }
     const next = moveByKey(current, event, extent)
@@ -101,7 +104,7 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
     } else if (changes && (isEnter || event.key === 'F2' || isTyping(event))) {
       if (!isTyping(event)) event.preventDefault()
       reveal(current.row, current.column)
-      // Before the key has its effect: a letter then takes the place of the text, which is selected.
+      // The editor has to be there before the key has its effect: a letter then replaces the cell's text, which is selected.
       flushSync(() => setEdited({ ...current, grid }))
     }
   }
@@ -113,7 +116,7 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
     if (!place) return
     setChosen(place)
     if (place.column < columnCount) return
-    // The button of a row that goes would pass the focus on to another row's.
+    // The focus goes to the table. On the button of a deleted row, it would pass on to another row's button.
     event.preventDefault()
     table.current?.focus({ preventScroll: true })
   }
@@ -166,7 +169,7 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
             })}
           </tr>
         </thead>
-        {/* To screen readers the rows stand in their order. */}
+        {/* In the document the rows are out of order. Screen readers get them in their order by `aria-owns`. */}
         <tbody aria-owns={rows.map((row) => `${id}-${row}`).join(' ')}>
           {drawn.map((row) => (
             <SheetRow

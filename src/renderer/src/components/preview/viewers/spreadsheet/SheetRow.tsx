@@ -3,14 +3,16 @@ import { CellEditor, type Step } from './CellEditor.tsx'
 import { columnName, type Grid } from './grid.ts'
 import { ROW_HEIGHT } from './use-cells-in-sight.ts'
 
-/** More than the widest column shows, and no more than the browser lays out at once. */
+/**
+ * How many letters of a cell are drawn: more than the widest column shows, and no more than the browser lays out at once.
+ */
 const SHOWN_LENGTH = 300
-/** Not one that begins with zeros: that is a code. */
+/** Numbers stand at the right. What begins with zeros, such as "007", is a code and no number. */
 const NUMBER = /^(?!0\d)[-+−]?[$€£¥]?[\d., ]*\d[\d., ]*[%$€£¥]?$/
 
 export interface SheetChanges {
   setCell(row: number, column: number, text: string): void
-  /** Where the format of the file allows it. */
+  /** Undefined where the format of the file does not allow rows to be deleted. */
   deleteRow: ((row: number) => void) | undefined
   undo(): void
   redo(): void
@@ -28,7 +30,7 @@ interface SheetRowProps {
   edited: { column: number; onEnd(step?: Step): void } | undefined
   /** Where the keyboard is, if it is in this row. */
   current: { column: number; id: string } | undefined
-  /** Without it nothing can be changed. */
+  /** Undefined for a table that can only be read. */
   changes: SheetChanges | undefined
   deleteLabel: string
 }
@@ -36,7 +38,7 @@ interface SheetRowProps {
 export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
   const { id, grid, row, columns, edges, search, edited, current, changes, deleteLabel } = props
   const deleteRow = changes?.deleteRow
-  // What is being typed stays, however far the user scrolls meanwhile.
+  // The edited cell stays drawn when it is scrolled out of sight, with what is being typed.
   const drawn = !edited || columns.includes(edited.column) ? columns : [...columns, edited.column]
   const markCurrent = (column: number) =>
     column === current?.column ? { id: current.id, 'data-current': true } : undefined

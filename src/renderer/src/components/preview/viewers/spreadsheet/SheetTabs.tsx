@@ -7,7 +7,7 @@ interface SheetTabsProps {
   onChoose(index: number): void
 }
 
-/** By their place: a workbook may call its sheets anything. */
+/** Sheets are told apart by their places, since a workbook may call them anything. */
 export function SheetTabs({ names, active, onChoose }: SheetTabsProps) {
   const { t } = useTranslation('layout')
   return (
@@ -29,6 +29,6 @@ export function SheetTabs({ names, active, onChoose }: SheetTabsProps) {
   )
 }
 
-/** With some of its neighbours, so that one gets on from sheet to sheet. */
+/** Scrolls to the active tab, and a little further, so that its neighbours can be clicked. */
 const bringIntoSight = (tab: HTMLElement | null) =>
   tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })

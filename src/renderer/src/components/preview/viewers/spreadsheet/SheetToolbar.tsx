@@ -8,7 +8,7 @@ import type { Grid } from './grid.ts'
 
 interface SheetToolbarProps {
   grid: Grid
-  /** Stays while the field is hidden, and so does what it marks. */
+  /** Stays while the search field is hidden, and the cells that it has found stay marked. */
   search: string
   onSearchChange(search: string): void
   /** Without it no row can be added. */

@@ -5,7 +5,7 @@ import { SheetGrid } from './SheetGrid.tsx'
 import { SheetToolbar } from './SheetToolbar.tsx'
 import { useTextSheet } from './use-text-sheet.ts'
 
-/** A file of commas or tabs. The panel holds its text, marks it as modified and saves it. */
+/** Shows a file with commas or tabs as a table. The panel holds the file's text, marks it as modified and saves it. */
 export function TextTable({ filePath, content, onContentChange }: ViewerProps) {
   const [search, setSearch] = useState('')
   const isTabbed = filePath.toLowerCase().endsWith('.tsv')

@@ -3,14 +3,14 @@ import type { Grid } from './grid.ts'
 const NARROWEST = 56
 const WIDEST = 280
 const SAMPLED_ROWS = 60
-/** In a sheet with thousands of columns it would take longer to look than to draw. */
+/** Columns behind these get the usual width: in a sheet with thousands of them, measuring would take longer than drawing. */
 const MOST_FITTED = 500
 const USUAL = 112
 const PADDING = 20
 
 /**
- * Where each column begins, behind the numbers of the rows, and where the last one ends: as wide as what stands in its
- * first rows needs.
+ * Answers where each column begins, behind the numbers of the rows and their buttons, and where the last one ends. A column
+ * is as wide as the texts in its first rows need.
  */
 export function placeColumns(grid: Grid): number[] {
   const edges = [Math.max(4, String(grid.rowCount).length) * 7 + 30]
@@ -28,7 +28,7 @@ function fitColumn(grid: Grid, column: number): number {
   return Math.min(WIDEST, Math.ceil(width))
 }
 
-/** Of one line in the font of the interface, whose Chinese characters are twice as wide as its Latin ones. */
+/** In pixels, for one line in the font of the interface, whose Chinese characters are twice as wide as its Latin ones. */
 function estimateWidth(text: string): number {
   let width = 0
   for (const character of text.slice(0, 50)) width += character > '\u2e7f' ? 13 : 7.6

@@ -1,6 +1,6 @@
 /**
- * Text whose fields are parted by one sign, which the file itself shows. Each row keeps its own piece of the text, so
- * that a change rewrites one field and leaves all others as their author wrote them.
+ * Text whose fields are parted by one sign, which is found by looking at the text. Each row keeps its own piece of the text,
+ * so that a change rewrites one field and leaves all others as their author wrote them.
  */
 import { findClosingQuote, findSeparator } from './find-separator.ts'
 
@@ -22,7 +22,7 @@ interface Field {
   /** Where it stands in the text of its row, with its quotes. */
   start: number
   end: number
-  /** Its quotes go on to the end of the text. */
+  /** The field's last quote is never closed, so the field goes on to the end of the text. */
   isOpen: boolean
 }
 
@@ -72,7 +72,7 @@ export function parseCSV(text: string, isTabbed = false): DelimitedText {
   return { head, rows, separator }
 }
 
-/** In pieces of so many rows that a long file does not hold up the page. */
+/** Gives the text in pieces, so that a long file does not hold up the page. */
 export function* toCSV({ head, rows }: Pick<DelimitedText, 'head' | 'rows'>): Generator<string> {
   yield head
   for (let at = 0; at < rows.length; at += 5000) {
@@ -113,12 +113,13 @@ export function readFields(row: TextRow, separator: string): Field[] {
 }
 
 function writeField(value: string, separator: string): string {
-  // Bare semicolons could be taken for what parts the fields, where else only commas do.
+  // Where commas part the fields, one with a semicolon gets quotes as well: a bare semicolon could be taken for what parts
+  // them.
   const special = separator === ',' ? /[";\t\r\n]/ : /["\t\r\n]/
   return value.includes(separator) || special.test(value) ? `"${value.replaceAll('"', '""')}"` : value
 }
 
-/** A row that is too short for the column grows as far as that. */
+/** A row that is too short for `column` gets the missing fields. */
 export function setField(row: TextRow, column: number, value: string, separator: string): TextRow {
   const fields = readFields(row, separator)
   const field = fields[column]
@@ -126,7 +127,7 @@ export function setField(row: TextRow, column: number, value: string, separator:
   const last = fields.at(-1)
   const { start, end } = field ?? { start: last?.end ?? 0, end: last?.end ?? 0 }
   const missing = Math.max(0, column + 1 - fields.length)
-  // A quote that nobody has closed would take what is added for its own.
+  // An open quote is closed first, since it would take the new fields for its own text.
   const closing = missing && last?.isOpen ? '"' : ''
   const text =
     row.text.slice(0, start) +
@@ -137,7 +138,10 @@ export function setField(row: TextRow, column: number, value: string, separator:
   return { text, fieldCount: fields.length + missing }
 }
 
-/** The row before it gets a line break if it has none; the new one then has none either, as the file ended before. */
+/**
+ * Answers the last row, `before`, and the new one. If `before` has no line break it gets one, and the new row has none, so
+ * that the file ends as it did.
+ */
 export function appendRow(
   before: TextRow | undefined,
   fieldCount: number,
@@ -151,11 +155,11 @@ export function appendRow(
   return [{ ...before, text: before.text + (isOpen ? '"' : '') + lineBreak }, row]
 }
 
-/** The blank lines behind a row that goes. */
+/** The blank lines behind a row, which stay when the row is deleted. */
 export const blankLinesBehind = (row: TextRow, separator: string) =>
   behindFields(row, separator).replace(LINE_BREAK, '')
 
-/** As the first row ends. */
+/** The line break that new rows get: the first row's. */
 export const lineBreakOf = ({ rows: [first], separator }: DelimitedText) =>
   (first && LINE_BREAK.exec(behindFields(first, separator))?.[0]) ?? '\n'
 

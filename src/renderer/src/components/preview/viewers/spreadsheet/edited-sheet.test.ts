@@ -18,7 +18,7 @@ const ROWS = [
 const sheetOf = (rows: string[]) =>
   `<worksheet><cols><col min="5" max="5" width="9" style="1"/></cols><sheetData>${rows.join('')}</sheetData></worksheet>`
 
-/** As this machine's country writes it. */
+/** The short date in the format of this machine's country. */
 const day = (date: string) => new Date(date).toLocaleDateString()
 
 test.each([
@@ -67,7 +67,7 @@ test('a cell without a format gets that of what is typed', async () => {
   const typed = ['2024-12-31', '7:30', '12,5%', '3/4']
   for (const [row, text] of typed.entries()) sheet = setCell(sheet, row, 2, text)
   const shown = typed.map((_, row) => sheet.grid.cell(row, 2))
-  // The first stands in the head of a table, whose names are texts.
+  // The first cell is the name of a table's column, which is always a text.
   expect(shown).toEqual(['2024-12-31', '7:30', '12.50%', '3/4'])
   sheet = setCell(setCell(sheet, 4, 0, '2024-12-31'), 4, 2, '5')
   expect([sheet.grid.cell(4, 0), sheet.grid.cell(4, 2)]).toEqual([day('2024-12-31T12:00'), '5'])

@@ -8,19 +8,19 @@ import { type ReadGrid, unpackSheet } from './workbook/unpack-sheet.ts'
 import type { ChangedSheet, Editing } from './workbook/workbook-request.ts'
 
 interface Cells {
-  /** By row as it was read; added rows are counted on from the last one. */
+  /** What the user has typed, by the row's number when the file was read. Added rows are counted on from the last one. */
   values: CellValues
-  /** Which of them are there, in their order. */
+  /** The numbers of the rows that are there, in their order. */
   rows: readonly number[]
 }
 
 export interface EditedSheet extends Cells {
   read: PackedSheet
   untouched: ReadGrid
-  /** Of formulas, since the user has saved their changes: the file that was read has the old ones. */
+  /** What formulas have come to since the user saved their changes: the file that was read has the old results. */
   results: CellValues
   grid: Grid
-  /** Before each change, the latest last. */
+  /** The cells before each change, the latest last. */
   past: readonly Cells[]
   undone: readonly Cells[]
 }
@@ -32,7 +32,10 @@ export function openSheet(read: PackedSheet): EditedSheet {
   return { read, untouched, grid: untouched, values: none, results: none, rows, past: [], undone: [] }
 }
 
-/** `rows`: those that the sheet had when it was saved; the results are counted as in the saved file. */
+/**
+ * Shows new results of formulas in a sheet. `rows` are the sheet's rows when it was saved: the results are counted as in the
+ * saved file.
+ */
 export function showResults(sheet: EditedSheet, results: CellValues, rows = sheet.rows): EditedSheet {
   const { firstRow, firstColumn } = sheet.read
   const own = new Map<number, ReadonlyMap<number, CellValue>>()
@@ -46,7 +49,8 @@ export function showResults(sheet: EditedSheet, results: CellValues, rows = shee
 
 export function setCell(sheet: EditedSheet, row: number, column: number, typed: string): EditedSheet {
   const id = sheet.rows[row]
-  // A number that only looks the same would be written as another kind of value.
+  // Typing what is there already changes nothing. Read anew, it could become another kind of value, such as a number in
+  // place of a text.
   if (id === undefined || sheet.grid.entry(row, column) === typed) return sheet
   const values = new Map(sheet.values).set(
     id,
@@ -68,18 +72,18 @@ function readValue(sheet: EditedSheet, id: number, column: number, typed: string
 
 const nextRow = ({ read, rows }: EditedSheet) => Math.max(read.rowCount, (rows.at(-1) ?? -1) + 1)
 
-/** Sheets of the older format end sixteen times earlier. */
+/** Sheets of .xls files end sixteen times earlier than those of .xlsx files. */
 export const isFull = (sheet: EditedSheet, editing: Editing) =>
   sheet.read.firstRow + nextRow(sheet) >= (editing === 'all' ? 1_048_576 : 65_536)
 
 export const addRow = (sheet: EditedSheet): EditedSheet =>
   change(sheet, { values: sheet.values, rows: [...sheet.rows, nextRow(sheet)] })
 
-/** The only row stays. */
+/** The only row of a sheet cannot be deleted. */
 export function deleteRow(sheet: EditedSheet, row: number): EditedSheet {
   const id = sheet.rows[row]
   if (id === undefined || sheet.rows.length === 1) return sheet
-  // A row that is added later may get the same number.
+  // The row's values go as well, since a row that is added later may get the same number.
   const values = new Map(sheet.values)
   values.delete(id)
   return change(sheet, { values, rows: sheet.rows.toSpliced(row, 1) })
@@ -114,7 +118,8 @@ export function redo(sheet: EditedSheet): EditedSheet {
 
 function withGrid(sheet: EditedSheet): EditedSheet {
   const { read, untouched, values, results, rows } = sheet
-  // The grid must not hold on to the sheet, which has the grid before this one, and so on to the first.
+  // The grid must not hold on to `sheet`, which still has the previous grid: each grid would keep all earlier ones in
+  // memory.
   const formats = { read, untouched }
   const write = (row: number, column: number, way: 'show' | 'write') => {
     const id = rows[row] ?? -1
@@ -133,7 +138,9 @@ function withGrid(sheet: EditedSheet): EditedSheet {
   return { ...sheet, grid }
 }
 
-/** Added rows are like the last one that was there, unless it is the only one, with the names of the columns. */
+/**
+ * Added rows get the formats of the last row that was read, unless that is the only one: it holds the names of the columns.
+ */
 const hasPattern = ({ rowCount }: PackedSheet) => rowCount > 1
 
 function formatOf(
@@ -147,7 +154,7 @@ function formatOf(
   return untouched.format(isAdded ? (hasPattern(read) ? read.rowCount - 1 : -1) : id, column)
 }
 
-/** As the file counts them; nothing when all is as it was. */
+/** The changes, with rows and columns counted as in the file; undefined when nothing has changed. */
 export function changesOf(index: number, { read, values, rows }: EditedSheet): ChangedSheet | undefined {
   const { firstRow, firstColumn, rowCount } = read
   const left = new Set(rows)

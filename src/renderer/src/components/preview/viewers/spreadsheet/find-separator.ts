@@ -1,6 +1,8 @@
 import { findDeclared } from '../../../../../../../resources/skills-shared/csv.mjs'
 
-/** What is in as many rows as another comes first when it is rarer within a field: many countries write "3,50". */
+/**
+ * When two signs fit equally many rows, the earlier one here is taken. Commas come last, since many countries write "3,50".
+ */
 const SEPARATORS = ['\t', ';', ',']
 const MOST_ROWS = 100
 
@@ -48,8 +50,9 @@ function countSigns(text: string): Map<string, number>[] {
 }
 
 /**
- * For the quote at `open` in the field that begins at `start`; the end of the text when there is none. A sign of inches
- * (`TV 55" black`) is answered itself: it would otherwise take all rows up to the next quote for its own.
+ * Finds the quote that closes the one at `open`, in the field that begins at `start`; answers the end of the text when there
+ * is none. For a sign of inches (`TV 55" black`) it answers `open` itself: such a sign would otherwise take all rows up to
+ * the next quote into its field.
  */
 export function findClosingQuote(text: string, open: number, start: number): number {
   let at = text.indexOf('"', open + 1)

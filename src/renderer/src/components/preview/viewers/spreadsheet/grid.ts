@@ -1,11 +1,11 @@
-/** What the grid draws, wherever it comes from. A new object stands for other contents. */
+/** The cells that the grid draws, whatever file they come from. Changed contents come as a new object. */
 export interface Grid {
   rowCount: number
   /** Of its longest row, and at least one. */
   columnCount: number
-  /** Empty where there is none. */
+  /** The text that is shown, empty where there is no cell. */
   cell(row: number, column: number): string
-  /** What its editor begins with, where the cell shows a part of it. */
+  /** The text that the cell's editor begins with, which may be more than the cell shows. */
   entry(row: number, column: number): string
 }
 

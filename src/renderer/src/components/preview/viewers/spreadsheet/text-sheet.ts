@@ -29,7 +29,7 @@ export interface TextSheet {
   grid: Grid
   content: DelimitedText
   changes: Change[]
-  /** How many of them the grid shows. */
+  /** How many of `changes` the grid shows. Those behind them were undone. */
   index: number
 }
 
@@ -52,7 +52,7 @@ export function addRow(sheet: TextSheet): TextSheet {
   return record(sheet, { row: Math.max(0, rows.length - 1), before: last ? [last] : [], after })
 }
 
-/** The only row stays. */
+/** The only row of a table cannot be deleted. */
 export function deleteRow(sheet: TextSheet, row: number): TextSheet {
   const { rows, head, separator } = sheet.content
   const gone = rows[row]

@@ -59,7 +59,10 @@ export function useCellsInSight(area: RefObject<HTMLElement | null>, rowCount: n
   }
 }
 
-/** The beginning of what is larger than the space for it. */
+/**
+ * Keeps a value between two limits. If `least` is above `most`, `most` holds: a cell that is larger than its space then
+ * shows its beginning.
+ */
 const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 const count = (from: number, to: number) =>
@@ -71,7 +74,7 @@ const isSame = (a: Sight, b: Sight) =>
   a.firstColumn === b.firstColumn &&
   a.lastColumn === b.lastColumn
 
-/** The one that lies at this distance from the left. */
+/** The column that lies at this distance from the left. */
 function findColumn(edges: number[], distance: number): number {
   let low = 0
   let high = edges.length - 1

@@ -2,7 +2,7 @@ import { useMemo, useReducer, useRef, useState } from 'react'
 import { type FileText, isSameText } from '../../file-text.ts'
 import { addRow, deleteRow, openTextSheet, redo, setCell, type TextSheet, undo } from './text-sheet.ts'
 
-/** The panel gives each text back that it gets. Another one is from the disk, and begins a history of its own. */
+/** The panel gives each edited text back as `content`. Any other text is from the disk, and begins a history of its own. */
 export function useTextSheet(
   content: FileText,
   isTabbed: boolean,
@@ -10,7 +10,7 @@ export function useTextSheet(
 ) {
   const [held] = useState(() => ({ sheet: openTextSheet(String(content), isTabbed) }))
   if (!isSameText(held.sheet.text, content)) held.sheet = openTextSheet(String(content), isTabbed)
-  // The history can grow without a change of the text.
+  // The table is drawn again after each change, since the history can grow while the text stays the same.
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const report = useRef(onContentChange)
   report.current = onContentChange

@@ -27,7 +27,7 @@ interface Workbook extends Omit<OpenedWorkbook, 'firstSheet'> {
   file: Blob
   sheets: Record<number, EditedSheet>
   active: number
-  /** Of all sheets, since the user has saved their changes. */
+  /** What the formulas of all sheets have come to since the user saved their changes. */
   results?: Results
 }
 
@@ -42,7 +42,10 @@ export function useWorkbook({
   const [error, setError] = useState<string>()
   const latest = useRef(book)
   const shownVersion = useRef(book && version)
-  /** What the user does while the file is read again, because somebody else has changed it. */
+  /**
+   * What the user does while the file is read again, because somebody else has changed it. It is done once the file is
+   * there.
+   */
   const waiting = useRef<(() => void)[]>(undefined)
   const report = useRef(onBytesChange)
   report.current = onBytesChange
@@ -53,7 +56,7 @@ export function useWorkbook({
   }, [])
 
   useEffect(() => {
-    // It comes back with the user's changes, which the file does not have yet.
+    // The workbook came from `changedBytes`, with changes that the file does not have yet.
     if (shownVersion.current === version) return
     let isOver = false
     waiting.current ??= []
@@ -105,7 +108,7 @@ export function useWorkbook({
       if (now?.file === saved.file) show(withResults(now, saved, results))
       return data
     }
-    /** In the sheet that was shown when the change began, whichever is shown when it ends. */
+    /** Changes the sheet that was shown when the change began, whichever is shown when it ends. */
     const change = (step: (sheet: EditedSheet) => EditedSheet) => {
       if (waiting.current) {
         waiting.current.push(() => change(step))
@@ -117,10 +120,13 @@ export function useWorkbook({
       if (!now || !next || next === sheet) return
       const changed = { ...now, sheets: { ...now.sheets, [active]: next } }
       show(changed)
-      // Another sheet may be on its way, and would not come back with the viewer.
+      // `active` is the changed sheet. Another one that the user has chosen may still be loading, and nobody would load it
+      // when the viewer comes back.
       report.current({ state: { ...changed, active }, build: () => save(changed) })
     }
-    /** In the row that the user has seen, wherever it stands when the change is made; nowhere if it may be gone. */
+    /**
+     * Changes the row that the user has seen, wherever it stands by then. `step` gets undefined for a row that may be gone.
+     */
     const changeRow = (row: number, step: (sheet: EditedSheet, row: number | undefined) => EditedSheet) => {
       const shown = latest.current?.sheets[active]?.grid
       change((sheet) =>
@@ -165,7 +171,7 @@ async function readFile(name: { filePath: string; sshConnectionId?: string | und
 const readSheet = async (file: Blob, index: number) =>
   openSheet(await askWorkbook('sheet', { type: 'sheet', file, index }))
 
-/** What depends on the changes is calculated when they are saved, in all sheets. */
+/** Puts the results of all formulas into the sheets. What depends on the changes is calculated only when they are saved. */
 function withResults(book: Workbook, saved: Workbook, results: Results): Workbook {
   const sheets = Object.entries(book.sheets).map(([index, sheet]) => {
     const rows = saved.sheets[Number(index)]?.rows
@@ -175,7 +181,7 @@ function withResults(book: Workbook, saved: Workbook, results: Results): Workboo
   return { ...book, results, isSigned: false, sheets: Object.fromEntries(sheets) }
 }
 
-/** Always from the file as it was read, with all changes since: saving again does not have to read it anew. */
+/** Builds from the file as it was read, with all changes since, so that it need not be read again after it was saved. */
 function buildFile({ file, sheets }: Workbook): Promise<SavedWorkbook> {
   const changed = Object.entries(sheets).flatMap(([index, sheet]) => changesOf(Number(index), sheet) ?? [])
   return askWorkbook('saved', { type: 'save', file, sheets: changed })

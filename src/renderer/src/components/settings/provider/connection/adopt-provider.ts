@@ -11,18 +11,18 @@ import { recallProviderSecrets, useProviderStore } from '../../../../stores/prov
 import { chooseModel } from '../../../models/choose-model.ts'
 
 /**
- * While no provider that could answer is chosen, the one that has just proved to work is, also for translations.
- * Answers what the user should know of it: that it answers now, or what it takes before its models can be chosen.
+ * Chooses a provider that has just proved to work, also for translations, unless the one chosen before can answer. Returns
+ * what the user should know: which model answers now, or what it takes before this provider's models can be chosen.
  */
 export async function adoptProvider(providerId: string, testedModelId?: string): Promise<string | undefined> {
-  // The chosen one may look as if it had no key for as long as the protected storage is still being read.
+  // Until the protected storage has been read, the chosen provider may look as if it had no key.
   await recallProviderSecrets()
   const store = useProviderStore.getState()
   const provider = findProvider(store, providerId)
   const chosen = store.getActiveProvider()
   if (!provider) return undefined
   if (chosen && canAnswer(chosen)) {
-    // Which providers are in use beside the chosen one is the user's own choice.
+    // A provider that is switched off stays off: which ones are in use beside the chosen one is for the user to decide.
     if (provider.enabled) return undefined
     return texts.t('connection.stillOff', { ns: 'settings', service: shownProviderName(provider) })
   }

@@ -11,11 +11,11 @@ import {
   resolveProviderAddress,
 } from '../../../../stores/provider/request-config.ts'
 
-/** Public, and tells more than its list in the usual format. */
+/** A public list that tells more about OpenRouter's models than its list in the usual format. */
 const OPENROUTER_CATALOGUE = 'https://openrouter.ai/api/frontend/models/find'
 const OPENROUTER_LIMIT = 200
 
-/** Empty for a format that has no catalogue. */
+/** Asks a provider for its models. Empty for a wire format that has no such list. */
 export async function fetchModelsFromProvider(provider: ProviderRecord): Promise<ModelRecord[]> {
   const { type, apiKey, builtinId, useSystemProxy, userAgent } = provider
   const road = useSystemProxy === undefined ? {} : { useSystemProxy }
@@ -30,7 +30,7 @@ export async function fetchModelsFromProvider(provider: ProviderRecord): Promise
   const url = operationUrl(base, findPreset(builtinId)?.cataloguePath ?? '/models')
   const headers = { ...(apiKey && keyHeaders(url, apiKey)), ...(userAgent && { 'User-Agent': userAgent }) }
   return readList(await fetchJson({ url, headers, ...road })).flatMap((listed) => {
-    // Google puts the name of the list before it, without which the preset and everybody else know the model.
+    // Google's ids begin with `models/`, which the preset and everybody else leave out.
     const id = String(listed.id || listed.slug || '').replace(builtinId === 'google' ? /^models\// : '', '')
     if (!id || listed.visibility === 'hide') return []
     return { id, name: String(listed.display_name || id), enabled: true, ...describeModel(listed) }
@@ -47,7 +47,10 @@ interface ListedModel {
   default_reasoning_level?: unknown
 }
 
-/** What a sign-in's own list says of the models that nobody has known before. */
+/**
+ * Reads how a list describes its models, as the lists for signed-in accounts do. That helps with models that no preset
+ * knows.
+ */
 function describeModel(listed: ListedModel): Partial<ModelRecord> {
   const levels = listOf<{ effort?: unknown }>(listed.supported_reasoning_levels).map(({ effort }) =>
     String(effort),
@@ -65,11 +68,11 @@ function describeModel(listed: ListedModel): Partial<ModelRecord> {
   }
 }
 
-/** Some services give the list alone, or by another name. */
+/** Finds the models in a service's answer. Some send a bare list, or call it `models` instead of `data`. */
 function readList(answer: unknown): ListedModel[] {
   const { data, models } = Object(answer)
   const list = [answer, data, models].find(Array.isArray)
-  // A refusal as well may come as a success.
+  // An answer without a list is a refusal: some services send theirs with status 200.
   if (!list) throw new RequestError(JSON.stringify(answer).slice(0, 200), 200)
   return listOf<ListedModel>(list)
 }

@@ -1,4 +1,4 @@
-/** Which providers are being asked right now. It outlives the panel, whose user may look at another one meanwhile. */
+/** The providers that are being asked right now. Outlives the panel, since the user may look at another one meanwhile. */
 import { create } from 'zustand'
 
 export type Work = 'checking' | 'fetching'
@@ -8,7 +8,7 @@ export const useConnectionWork = create<Record<Work, readonly string[]>>(() => (
   fetching: [],
 }))
 
-/** One at a time for each provider. */
+/** Does nothing while the same work is already being done for this provider. */
 export async function whileMarked(work: Work, providerId: string, run: () => Promise<void>): Promise<void> {
   if (useConnectionWork.getState()[work].includes(providerId)) return
   useConnectionWork.setState((state) => ({ [work]: [...state[work], providerId] }))

@@ -50,7 +50,7 @@ test('a check asks the model as a conversation does, and hangs up after its firs
     type: 'openai-responses',
     instructionsPrompt: 'codex-instructions',
   } as const
-  // This service refuses whatever its own program would not send.
+  // This service refuses requests that its own program would not send.
   const record = provider({ ...sealed, baseUrl: `${root}/as/codex`, models: [model('m')] })
   modules.useProviderStore.setState({ providers: [record] })
   page.model.setScript([{ text: 'Hello' }, { wait: 'forever' }])

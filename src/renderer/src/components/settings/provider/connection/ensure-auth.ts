@@ -10,7 +10,7 @@ import { report } from './report.ts'
 
 const MISSING = { apiKey: 'noApiKey', oauth: 'oauthRequired', channel: 'channelRequired' } as const
 
-/** The record as it is after the sign-in, which may have brought a new token; undefined once the user was told why not. */
+/** Gives the provider as it is after its sign-in was renewed, or undefined once the user was told why it can't be asked. */
 export async function ensureAuthForRequest(
   work: Work,
   { id }: ProviderRecord,
@@ -18,7 +18,7 @@ export async function ensureAuthForRequest(
   const isReady = await ensureProviderAuthReady(id)
   const provider = findProvider(useProviderStore.getState(), id)
   if (!provider || isReady) return provider
-  // It has ended, though nobody has signed out.
+  // A provider that still counts as signed in has a sign-in that has expired.
   const title = isSignedIn(provider)
     ? texts.t('connection.signInOver', { ns: 'settings', service: shownProviderName(provider) })
     : texts.t(`provider.${MISSING[provider.authMode ?? 'apiKey']}`, { ns: 'settings' })

@@ -26,7 +26,8 @@ export function handleFetchModels(shown: ProviderRecord): Promise<void> {
         const title = texts.t('provider.noModelsFound', { ns: 'settings' })
         return report('info', 'fetching', provider, { title })
       }
-      // What such a list leaves out was withdrawn, also where somebody uses it.
+      // The list for a signed-in account is complete: a model that it lacks was withdrawn, and is removed even if it is in
+      // use.
       const isWhole = findPreset(builtinId)?.cataloguePath !== undefined
       const mustStay = (modelId: string) => !isWhole && isInUse(id, modelId)
       const models = mergeCatalogue(entries, readModels(id), builtinId, mustStay)
@@ -45,7 +46,7 @@ export function handleFetchModels(shown: ProviderRecord): Promise<void> {
   })
 }
 
-/** Once more with a new token, where the sign-in has ended before its time. */
+/** Lists the provider's models. If the sign-in has ended early, it is renewed and the list requested once more. */
 async function listModels(provider: ProviderRecord): Promise<ModelRecord[]> {
   try {
     return await fetchModelsFromProvider(provider)
@@ -57,12 +58,12 @@ async function listModels(provider: ProviderRecord): Promise<ModelRecord[]> {
   }
 }
 
-/** As they are once the answer is here: the user may have edited them meanwhile. */
+/** The provider's models as they are now: the user may have edited them while the request was running. */
 const readModels = (providerId: string) => findProvider(useProviderStore.getState(), providerId)?.models ?? []
 
 /**
- * The service's list, with what the preset knows, and what the user has changed, which holds. Of the others those stay
- * that somebody would miss: many services list less than they have.
+ * Merges the service's list with what the preset knows; what the user has changed holds. Models that the list lacks stay
+ * when the user has edited them or they are in use, since many services list less than they have.
  */
 export function mergeCatalogue(
   entries: ModelRecord[],

@@ -12,7 +12,7 @@ import type { ProviderRecord } from '../../../../stores/provider/records.ts'
 import { shownProviderName } from '../../../../stores/provider/shown-name.ts'
 import type { Work } from './connection-work.ts'
 
-/** It has to be read, and followed while it is still there. */
+/** The notice of a failure stays this long, since the user reads it again while doing what it says. */
 const FAILURE_SHOWN_MS = 30_000
 
 interface Report {
@@ -22,13 +22,13 @@ interface Report {
 
 type Tone = 'success' | 'info' | 'warning' | 'error'
 
-/** Takes the place of the last report on the same work for the same provider. */
+/** Shows how some work for a provider ended, in place of the last report on the same work. */
 export function report(tone: Tone, work: Work, { id }: ProviderRecord, { title, description }: Report): void {
   const duration = tone === 'warning' || tone === 'error' ? FAILURE_SHOWN_MS : undefined
   toast[tone](title, { id: `${work}-${id}`, description, duration })
 }
 
-/** Explains what the host or the service has said against a request, and adds their own words. */
+/** Says in a sentence why a request to a provider failed, with the words of the host or the service behind it. */
 export function explainConnection(
   failure: unknown,
   provider: ProviderRecord,
@@ -45,7 +45,7 @@ export function explainConnection(
   return withNote(sentence, quoteAnswer(known))
 }
 
-/** Who sets up a connection may know what the status stands for. */
+/** The service's own words with the HTTP status, which may tell something to people who set up a connection. */
 export function quoteAnswer({ status, message }: Failure): string {
   const words = readReason(message)
   return [status && `HTTP ${status}`, words].filter(Boolean).join(': ')
@@ -56,7 +56,7 @@ function findKind(failure: Failure, provider: ProviderRecord, isCatalogue: boole
   if (!hasAddress(provider)) return 'noAddress'
   const kind = findFailureKind(failure)
   if (kind === 'keyRefused' && isBySignIn(provider)) return 'signInOver'
-  // Some say so where the key is not allowed to do what was asked.
+  // Some services answer 403 when the key is not allowed to do what was asked.
   if (failure.status === 403 && kind === 'requestRefused') return 'keyRefused'
   if (failure.status === 404 && isCatalogue) return 'noCatalogue'
   if (kind) return kind === 'tooLong' ? 'requestRefused' : kind

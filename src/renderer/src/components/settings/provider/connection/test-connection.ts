@@ -34,7 +34,7 @@ export function handleTestConnection(shown: ProviderRecord, testModelId: string)
 }
 
 const LONGEST_MS = 30_000
-/** Of a model on the user's own machine, which may have to be loaded first. */
+/** For models on the user's own machine, which may have to be loaded first. */
 const LONGEST_LOADING_MS = 180_000
 
 async function hearModel(config: ProviderConfig): Promise<void> {
@@ -50,7 +50,7 @@ async function hearModel(config: ProviderConfig): Promise<void> {
   )
   for await (const event of answer) {
     if (event.type === 'error') throw new ProviderRequestError(event.error)
-    // The rest would cost money.
+    // The check ends with the first word of the answer, since the rest would cost money.
     if (/^(thinking|text)_|^message_end$/.test(event.type)) heard.abort()
   }
   if (limit.aborted && !heard.signal.aborted)

@@ -36,7 +36,7 @@ describe('a cell is shown in its format, and its editor leaves nothing out', () 
     ['[$-409]mmmm\\ d\\,\\ yyyy;@', DAY, 'March 5, 2024', 'March 5, 2024'],
     ['yyyy-mm-ddThh:mm:ssZ', MOMENT, '2024-03-05T14:30:15Z', '2024-03-05 14:30:15'],
     ['_("$"* #,##0.00_);_("$"* \\(#,##0.00\\)', -1234.5, '$(1,234.50)', '-1234.5'],
-    // What is hidden, no date, or no format at all.
+    // Formats that hide the number, that don't fit it, and that are too long.
     [';;;', 5, '5', '5'],
     [14, -5, '-5', '-5'],
     [`0${'.0'.repeat(1000)}`, 5, '5', '5'],
@@ -73,7 +73,7 @@ describe('what is typed is taken as it is meant', () => {
     ['0%', '12,5 %', 0.125],
     ['#,##0.00', '$1,234.5', 1234.5],
     ['#,##0.00', '3,50', 3.5],
-    // Nothing of these is a date or a number.
+    // None of these is a date or a number.
     ['m/d/yyyy', '2/30/2024', '2/30/2024'],
     ['m/d/yyyy', 'mañana', 'mañana'],
     ['h:mm', '10:75', '10:75'],

@@ -5,13 +5,16 @@ import { createDateReader } from './read-date.ts'
 
 export interface CellFormat {
   show(value: number): string
-  /** What its editor begins with: nothing is missing there, as the seconds may be in what is shown. */
+  /** The text that the cell's editor begins with. Nothing is missing in it, while `show` may leave out the seconds. */
   write(value: number): string
   /** What it cannot read stays a text. */
   read(typed: string): number | string
 }
 
-/** Those that programs name by a number, as far as they depend on the country. Of others the package knows the code. */
+/**
+ * Built-in formats that depend on the country, by the number that stands for them in files. The package knows the codes of
+ * the others.
+ */
 const BUILT_IN = new Map([
   [14, LOCAL_DATE],
   [22, `${LOCAL_DATE} h:mm`],
@@ -25,18 +28,18 @@ const BUILT_IN = new Map([
   ...[34, 55].map((id) => [id, '上午/下午h时mm分'] as const),
   ...[35, 56].map((id) => [id, '上午/下午h时mm分ss秒'] as const),
 ])
-/** No program writes longer ones. */
+/** No program writes longer format codes. */
 const LONGEST_CODE = 255
 
 /** All programs calculate with a digit or two more than they show: 3.4 is stored as 3.4000000000000004. Whole numbers are exact. */
 const writeNumber = (value: number) =>
   String(Number.isSafeInteger(value) ? value : Number(value.toPrecision(15))).replace('e', 'E')
 
-/** Numbers as they are. */
+/** The format of cells that have no other: numbers show as they are. */
 export const GENERAL: CellFormat = { show: writeNumber, write: writeNumber, read: readNumber }
 const TEXT: CellFormat = { ...GENERAL, read: (typed) => typed }
 
-/** By its code or the number of a built-in one. */
+/** `format` is a format's code, or the number of a built-in one. */
 export function createCellFormat(format: string | number, isFrom1904 = false): CellFormat {
   const code = typeof format === 'string' ? format : (BUILT_IN.get(format) ?? SSF.get_table()[format] ?? '')
   if (code === '@') return TEXT
@@ -69,10 +72,10 @@ function createDateFormat(code: string, isFrom1904: boolean): CellFormat {
   }
 }
 
-/** A tenth of a second. */
+/** In days: about a tenth of a second. */
 const SHORTEST_TIME = 1e-6
 
-/** What the format hides, or what does not fit it, stands as it is stored. */
+/** A number that the format hides, or does not fit, is shown as it is stored. */
 function showAs(code: string, value: number, date1904 = false, stored = value): string {
   try {
     return SSF.format(code, value, { date1904 }).trim() || String(stored)
@@ -81,14 +84,14 @@ function showAs(code: string, value: number, date1904 = false, stored = value): 
   }
 }
 
-/** As long as a number keeps all its digits; others are codes. */
+/** Longer numbers would lose some of their digits, and those that begin with a zero are codes: both stay texts. */
 const NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,14})?$/
 
 function readNumber(typed: string): number | string {
   return NUMBER.test(typed) ? Number(typed) : typed
 }
 
-/** Also as it is shown: "$1,234.50". */
+/** Also takes an amount as it is shown: "$1,234.50". */
 function readAmount(typed: string): number | string {
   const digits = typed.replace(/[\s$€£¥]/g, '')
   const isGrouped = /^-?\d{1,3}(?:,\d{3})+(?:\.\d+)?$/.test(digits)
@@ -100,6 +103,6 @@ function readAmount(typed: string): number | string {
 function readPercent(typed: string): number | string {
   const number = readAmount(typed.replace(/\s*%$/, ''))
   if (typeof number === 'string') return typed
-  // Divided, some would get a long row of digits.
+  // The number is not divided by 100, since some would then get a long row of digits.
   return typed.endsWith('%') || Math.abs(number) >= 1 ? Number(`${number}e-2`) : number
 }

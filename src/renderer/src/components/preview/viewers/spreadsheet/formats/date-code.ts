@@ -2,7 +2,10 @@
 const PARTS =
   /("[^"]*"|\\.|\[[^\]]*\]|AM\/PM|A\/P|上午\/下午|(?<=s)\.0+|y+|m+|d+|h+|s+|e+|[;@])|(a{3,4})|[_*].|(.)/gis
 
-/** Many programs leave out the marks of signs that stand for themselves, without which the package does not show any. */
+/**
+ * Puts a backslash before signs that stand for themselves. Many programs leave it out, and without it the package does not
+ * show the sign.
+ */
 export const escapeDateCode = (code: string) =>
   code.replace(PARTS, (_, known?: string, weekday?: string, sign?: string) => {
     if (weekday) return 'd'.repeat(weekday.length)

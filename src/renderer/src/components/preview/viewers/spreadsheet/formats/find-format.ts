@@ -19,7 +19,7 @@ const FORMATS = [
   [new RegExp(`^${TIME}:\\d{2}$`), 21],
 ] as const
 
-/** What is typed where no format says how it is meant. */
+/** Reads what is typed into a cell without a format. Undefined unless it is clearly a date, a time or a percentage. */
 export function findFormat(typed: string, isFrom1904: boolean): FormattedValue | undefined {
   const [, format] = FORMATS.find(([pattern]) => pattern.test(typed.trim())) ?? []
   const value = format && createCellFormat(format, isFrom1904).read(typed)

@@ -21,7 +21,7 @@ export function createDateReader(code: string, isFrom1904: boolean) {
   return (typed: string): number | undefined => {
     const text = writeSigns(typed)
     const found = TIME.exec(text)
-    // A number alone may be the year.
+    // A number without minutes or "pm" is not taken for a time: it may be the year.
     const time = found?.[1] || found?.[3] || found?.[5] ? found : undefined
     const seconds = time ? readTime(time, isMinutes) : 0
     const date = text.slice(0, time?.index)
@@ -33,7 +33,7 @@ export function createDateReader(code: string, isFrom1904: boolean) {
   }
 }
 
-/** "2024年3月5日 10时30分" has the signs that other dates have. */
+/** Writes "2024年3月5日 10时30分" with the signs that other dates have, as "2024-3-5 10:30". */
 const writeSigns = (typed: string) =>
   typed
     .trim()
@@ -53,7 +53,7 @@ function readTime([, before, first, second, third, behind]: RegExpExecArray, isM
   return (hours + later) * 3600 + minutes * 60 + seconds
 }
 
-/** Years are the numbers that can be no day; of two digits they are those around us. */
+/** Years of two digits are those from 1930 to 2029. */
 function readDay(text: string, order: string, isFrom1904: boolean): number | undefined {
   const date = /^[\p{L}\d\s,./-]+$/u.test(text) ? findParts(text, order) : undefined
   if (!date) return undefined
@@ -96,12 +96,12 @@ function findParts(text: string, order: string): Parts | undefined {
 
 function isDayFirst(first: number, second: number, text: string, order: string): boolean {
   if (first > 12 || second > 12) return first > 12
-  // "2024-12-31" does not tell how somebody means "1/2".
+  // A format such as "yyyy-mm-dd" does not tell whether "1/2" begins with the day. The date of this machine's country does.
   const known = /^(?:dm|md)/.test(order) ? order : lettersOf(LOCAL_DATE)
   return text.includes('.') || known.indexOf('d') < known.indexOf('m')
 }
 
-/** In English, as workbooks show them, and in the language of this machine. */
+/** The names of months or weekdays in English, as workbooks show them, and in the language of this machine. */
 const namesOf = (part: 'month' | 'weekday', days: Date[]) =>
   days.map((day) =>
     ['en', undefined].map((language) =>

@@ -2,12 +2,15 @@
 import JSZip from 'jszip'
 import { attribute, tagsOf } from './xml.ts'
 
-/** A megabyte of nothing may unpack to a thousand; the largest sheets have a tenth of this. */
+/**
+ * In bytes, for all unpacked parts together: a megabyte of zeros may unpack to a thousand. The largest sheets have a tenth
+ * of this.
+ */
 const LARGEST_CONTENT = 400 * 1024 * 1024
 
 export interface Relation {
   id: string
-  /** The last part of its long name, such as "worksheet". */
+  /** The last part of the type's address, such as "worksheet". */
   type: string
   path: string
 }
@@ -16,7 +19,7 @@ export type Archive = Awaited<ReturnType<typeof openArchive>>
 
 export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONTENT) {
   const zip = await JSZip.loadAsync(bytes).catch((error) => {
-    // The package's own words are for developers.
+    // The package's own error messages are written for developers.
     throw new Error('This file is damaged, or it is no workbook.', { cause: error })
   })
   // Counts what really comes out, since an archive may say anything about it.
@@ -24,7 +27,7 @@ export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONT
   const read = async (path: string): Promise<string> => {
     const file = zip.file(path)
     if (!file) return ''
-    // A mark at the beginning stays, too.
+    // A byte-order mark stays in the text, so that it is written back.
     const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
     const pieces: string[] = []
     await new Promise<void>((resolve, reject) => {
@@ -65,14 +68,14 @@ export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONT
   }
 }
 
-/** Documented, but missing in the package's types. */
+/** `internalStream` is documented, but missing in the package's types. */
 interface StreamedFile extends JSZip.JSZipObject {
   internalStream(type: 'uint8array'): JSZip.JSZipStreamHelper<Uint8Array>
 }
 
 const folderOf = (path: string) => path.slice(0, path.lastIndexOf('/') + 1)
 
-/** Where a part says what it refers to. */
+/** The path of the part that says what another one refers to. */
 export const relationsPath = (path: string) =>
   `${folderOf(path)}_rels/${path.slice(folderOf(path).length)}.rels`
 

@@ -72,7 +72,7 @@ export async function renewResults(
   return results
 }
 
-/** Behind rows that are gone, cells stand further up than they did when they were changed. */
+/** Below deleted rows, cells have moved up since they were changed. */
 function createChangeTest(change: ChangedSheet | undefined) {
   if (!change) return () => false
   const { moveRow } = createRemoval(change.deletedRows)
@@ -108,7 +108,10 @@ async function listTables(archive: Archive, { sheets }: WorkbookParts) {
   return tables
 }
 
-/** Those of one sheet with its name before them. */
+/**
+ * The names that the workbook defines, with what they stand for. Those of one sheet have its name before them, as in
+ * "prices!vat".
+ */
 async function readNames(
   archive: Archive,
   { path }: WorkbookParts,

@@ -1,6 +1,6 @@
 import { toLetters } from '../../../../../../../../resources/skills-shared/cells.mjs'
 
-/** Cells as workbooks name them, such as "AB12"; here both are counted from 0. */
+/** The place of a cell that workbooks name like "AB12". Row and column are counted from 0. */
 export interface CellPlace {
   row: number
   column: number

@@ -9,6 +9,9 @@ export const plainValue = (value: CellValue) => (typeof value === 'object' ? val
 /** By row and column, counted from 0. */
 export type CellValues = ReadonlyMap<number, ReadonlyMap<number, CellValue>>
 
-/** Whoever opens the file next would calculate the old value again. */
+/**
+ * A formula for several cells cannot be replaced in one of them: the next program that opens the file would calculate the
+ * old value again.
+ */
 export const refuseFormulaOfMany = (row: number) =>
   new Error(`The formula in row ${row + 1} stands for several cells and cannot be replaced here.`)

@@ -41,24 +41,25 @@ export async function deleteRows(archive: Archive, sheet: SheetPart, rows: numbe
     )
       continue
     const xml = await archive.read(path)
-    // One formula for many cells of another sheet would mean others than before in all but the first.
+    // A formula that many cells share is written into each of them when it names another sheet: moved as one, it would be
+    // wrong in all but the first.
     const whole = /t="shared"[^>]*>[^<]*!/.test(xml) ? unshareFormulas(xml, () => true) : xml
     const moved = moveSource(moveFormulas(whole, own.has(path), sheet.name, removal), sheet.name, removal)
     if (moved !== xml) archive.write(path, moved)
   }
 }
 
-/** What belongs to one sheet alone, by the kind of its relation. */
+/** How the parts that belong to one sheet alone are changed, by the type of their relation. */
 const MOVES: Record<string, (xml: string, removal: Removal) => string> = {
   table: moveAttributes,
   pivotTable: (xml, removal) =>
     xml.replace(/<(?:\w+:)?location\s[^>]*>/, (tag) => moveAttributes(tag, removal)),
   comments: moveElements,
   threadedComment: moveElements,
-  /** Pictures and charts stay at their rows. */
+  /** Pictures and charts move with their rows. */
   drawing: (xml, { moveRow }) =>
     xml.replace(/(<(?:\w+:)?row>)(\d+)</g, (_, start, row) => `${start}${moveRow(Number(row))}<`),
-  /** The frames of notes. */
+  /** The boxes in which notes are shown. */
   vmlDrawing: (xml, { isRemoved, moveRow }) =>
     xml.replace(/<v:shape[\s>][\s\S]*?<\/v:shape>/g, (shape) => {
       const row = /<x:Row>(\d+)</.exec(shape)?.[1]
@@ -83,13 +84,16 @@ function removeRows(sheet: string, removal: Removal): string {
     )
     return `${start}>${cells}</${prefix}row>`
   })
-  // A formula may fill many cells, and names them.
+  // A formula that fills several cells names them in its tag.
   const formulas = new RegExp(`<${prefix}f\\s[^>]*>`, 'g')
   const moved = kept.replace(formulas, (tag) => moveAttributes(tag, removal))
   return moveAttributes(before, removal) + moved + moveElements(after, removal)
 }
 
-/** Where nothing can go with its cells: how large the sheet is, which cell is chosen. */
+/**
+ * Moves the cells that a tag's attributes name. A tag whose cells are all gone stays as it is, such as the one with the
+ * sheet's size or the chosen cell.
+ */
 function moveAttributes(xml: string, { moveArea }: Removal): string {
   return xml.replace(/(\s(?:ref|sqref|activeCell|topLeftCell|r1|r2)=")([^"]+)"/g, (_, start, areas) => {
     const moved = areas.split(' ').map((area: string) => moveArea(area) ?? area)
@@ -97,7 +101,7 @@ function moveAttributes(xml: string, { moveArea }: Removal): string {
   })
 }
 
-/** The cells that a pivot table sums up. */
+/** Moves the cells that a pivot table sums up. */
 const moveSource = (xml: string, sheetName: string, removal: Removal) =>
   xml.replace(/<(?:\w+:)?worksheetSource\s[^>]*>/, (tag) =>
     attribute(tag, 'sheet') === sheetName ? moveAttributes(tag, removal) : tag,
@@ -106,7 +110,7 @@ const moveSource = (xml: string, sheetName: string, removal: Removal) =>
 function moveElements(xml: string, { moveArea }: Removal): string {
   const pattern = new RegExp(`<((?:\\w+:)?(?:${FOR_CELLS}))(?=[\\s/>])([^>]*?)(?:/>|>[\\s\\S]*?</\\1>)`, 'g')
   const moved = xml.replace(pattern, (whole, name: string, tag: string) => {
-    // Newer kinds have an element for it.
+    // Newer kinds of elements name their cells in an element within them instead of an attribute.
     const found = /(\s(?:ref|sqref)=")([^"]+)/.exec(tag) ?? /(<(?:\w+:)?sqref>)([^<]+)/.exec(whole)
     if (!found) return whole
     const [old, start = '', areas = ''] = found
@@ -121,7 +125,7 @@ function moveElements(xml: string, { moveArea }: Removal): string {
   )
 }
 
-/** One may have been all that another held. */
+/** Looks again after each change, since an empty list may have been all that another one held. */
 function withoutEmptyLists(xml: string): string {
   const left = xml
     .replace(/<(\w+:)?sparklineGroup[\s>](?:(?!<(?:\w+:)?sparkline>)[\s\S])*?<\/(\w+:)?sparklineGroup>/g, '')
@@ -136,8 +140,8 @@ function isSingle(area: string): boolean {
 }
 
 /**
- * Only formulas of the sheet itself name its cells without its name. Whatever has lost some of its cells loses its result, too, and
- * so does what names columns of tables or counts rows, such as ROW()-1.
+ * Moves what formulas name. Only those of the sheet itself name its cells without its name. A formula that has lost some of
+ * its cells loses its result, too, and so does one that names columns of tables or counts rows, such as ROW()-1.
  */
 function moveFormulas(xml: string, isOwn: boolean, sheetName: string, { moveArea }: Removal): string {
   const pattern = new RegExp(
@@ -159,7 +163,7 @@ function moveFormulas(xml: string, isOwn: boolean, sheetName: string, { moveArea
   })
 }
 
-/** Whole columns lose a row with every one that goes. */
+/** For whole columns this is NaN, which never equals itself: they lose a row with every one that goes. */
 function countRows(area: string): number {
   const [first = Number.NaN, last = first] = area.match(/\d+/g)?.map(Number) ?? []
   return last - first

@@ -10,7 +10,7 @@ export interface PackedSheet {
   firstColumn: number
   rowCount: number
   columnCount: number
-  /** By row, its first cell; the next row's is behind its last one. */
+  /** By row, the index of its first cell. The row ends where the next one starts. */
   rowStarts: Uint32Array
   /** By cell. */
   columns: Uint32Array
@@ -18,25 +18,25 @@ export interface PackedSheet {
   ends: Uint32Array
   text: string
   kinds: CellKind[]
-  /** By cell, which of them it is. */
+  /** By cell, its index in `kinds`. */
   kindOf: Uint16Array
-  /** Of the cells that the file does not have, by their columns. */
+  /** The formats of cells that the file does not have, by their columns. */
   columnFormats: ColumnFormat[]
   /** How its dates are counted. */
   isFrom1904: boolean
-  /** Cells can get a format that they don't have. */
+  /** A cell without a format can be given one, as when a date is typed into it. */
   takesFormats: boolean
-  /** It also has charts, pictures or comments, which nobody sees here. */
+  /** The sheet also has charts, pictures or comments, which are not shown here. */
   hasMore: boolean
 }
 
-/** What many cells have in common. */
+/** Properties that many cells share, stored once for all of them. */
 export interface CellKind {
-  /** In which its numbers stand: a code, or the number that programs know it by. */
+  /** The format in which numbers are shown: a code, or the number of a built-in one. */
   format: string | number
   /** What it holds is no number, even if it looks like one. */
   isText: boolean
-  /** It was typed as a text, and a number that takes its place is one too, such as the code of an article. */
+  /** The cell was typed as a text, so a number that takes its place is one too, such as the code of an article. */
   keepsText: boolean
 }
 
@@ -51,7 +51,10 @@ export interface CellText {
   end: number
 }
 
-/** As far as sheets go. A file may say anything, and each row takes a little memory even when it is empty. */
+/**
+ * Sheets end here in spreadsheet programs. A file may claim any size, and each row takes a little memory even when it is
+ * empty.
+ */
 const MOST_ROWS = 1_048_576
 const MOST_COLUMNS = 16_384
 
@@ -71,7 +74,10 @@ export function createPacker() {
   let length = 0
   const cells: PackedCell[] = []
   const kinds: CellKind[] = []
-  /** By format, and then by what else they say: there are as many cells as a sheet has. */
+  /**
+   * The indexes of `kinds`, by format and then by their two other properties: with a list to search, a large sheet would
+   * take too long.
+   */
   const known = new Map<string | number, number[]>()
   return {
     addText(text: string): CellText {

@@ -19,7 +19,7 @@ export interface WorkbookParts {
   isFrom1904: boolean
 }
 
-/** Its sheets in their order; one may hold nothing but a chart. */
+/** Finds the sheets of a workbook, in their order, and what they share. A sheet may hold nothing but a chart. */
 export async function findParts(archive: Archive): Promise<WorkbookParts | undefined> {
   const path = (await archive.relations('')).find(({ type }) => type === 'officeDocument')?.path
   if (!path?.endsWith('.xml')) return undefined
@@ -107,7 +107,10 @@ export async function createStringReader(archive: Archive, { stringsPath }: Work
   return (index: number) => readText(strings[index] ?? '')
 }
 
-/** By their ends, which takes a tenth of the time that a pattern needs for half a million of them. */
+/**
+ * Splits the shared texts by their end tags, which takes a tenth of the time that a pattern needs for half a million of
+ * them.
+ */
 function splitStrings(xml: string): string[] {
   const end = `</${prefixOf(xml, 'sst')}si>`
   return xml.replace(/<((?:\w+:)?si)\s*\/>/g, '<$1></$1>').split(end)
@@ -115,7 +118,9 @@ function splitStrings(xml: string): string[] {
 
 const PLAIN = /<(?:\w+:)?si>\s*<(?:\w+:)?t(?:\sxml:space="preserve")?>([^<]*)<\/(?:\w+:)?t>\s*$/
 
-/** Of one or more pieces, each in a format of its own. How Chinese and Japanese words sound is no part of it. */
+/**
+ * A text has one or more pieces, each in a format of its own. Notes on how Chinese and Japanese words sound are left out.
+ */
 export function readText(xml: string): string {
   const plain = PLAIN.exec(xml)?.[1]
   if (plain !== undefined) return decodeCellText(plain)
@@ -125,7 +130,7 @@ export function readText(xml: string): string {
   return decodeCellText(Array.from(pieces, ([, text]) => text).join(''))
 }
 
-/** Of the cells that a sheet does not have. */
+/** The styles of columns, for cells that the sheet does not have. */
 export const columnStylesOf = (sheet: string) =>
   tagsOf(sheet.slice(0, sheet.search(/<(?:\w+:)?sheetData/)), 'col').flatMap((tag) => {
     const [first = 0, last = 0, style = 0] = ['min', 'max', 'style'].map((name) =>

@@ -2,7 +2,7 @@
 
 /** Rows that are taken out of a sheet, counted from 0 and in their order. */
 export function createRemoval(removed: number[]) {
-  /** How many go before this one. */
+  /** How many of the removed rows lie before this one. */
   const countBefore = (row: number) => {
     let low = 0
     let high = removed.length

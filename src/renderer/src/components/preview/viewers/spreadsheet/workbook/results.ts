@@ -3,7 +3,7 @@ import { calculate, readError } from '../../../../../../../../resources/skills-s
 import { toShown } from '../../../../../../../../resources/skills-shared/formula.mjs'
 import type { CellValues } from './cell-values.ts'
 
-/** An error such as #N/A is an object. */
+/** What a formula comes to. An error such as #N/A is an object. */
 export type Result = string | number | boolean | { error: string }
 
 /** Here rows and columns are counted from 1. */
@@ -11,9 +11,9 @@ export interface ModelCell {
   row: number
   column: number
   value: Result | null
-  /** With places where it has names of table columns. */
+  /** The formula with places where the file has names of table columns. */
   formula?: string | undefined
-  /** As it stands in the file. */
+  /** The formula as it stands in the file. */
   ownFormula?: string | undefined
   isChanged: boolean
   /** Its formula has no result yet. */
@@ -27,14 +27,14 @@ export interface ModelSheet {
 
 export interface CalculatedCell {
   cell: ModelCell
-  /** Nothing where only a spreadsheet program knows it. */
+  /** Undefined for a formula that only a spreadsheet program can calculate. */
   value?: Result
 }
 
-/** Hears that the work goes on. */
+/** Called again and again, to say that the work goes on. */
 export type OnStep = () => void
 
-/** By the index of their sheet: what formulas have come to. */
+/** What formulas have come to, by the index of their sheet. */
 export type Results = ReadonlyMap<number, CellValues>
 
 export function calculateCells(
@@ -59,7 +59,7 @@ export function calculateCells(
   return [...bySheet.values()]
 }
 
-/** Programs differ in the last digits, which are no change. */
+/** Whether the file already has this result. Programs differ in the last digits, which count as no change. */
 function isKnown({ cell, value }: CalculatedCell): boolean {
   if (cell.isUnknown || value === undefined || value === null) return false
   if (typeof value === 'number' && typeof cell.value === 'number') {
@@ -72,7 +72,7 @@ const errorOf = (value: Result | null) => (typeof value === 'object' ? value?.er
 
 export const asResult = (text: string): Result => readError(text)
 
-/** As cells of the page. */
+/** Turns results into values as the page has them, with rows and columns counted from 0. */
 export function showResults(calculated: CalculatedCell[]): CellValues {
   const values = new Map<number, Map<number, string | number>>()
   for (const { cell, value } of calculated) {

@@ -53,10 +53,13 @@ interface SharedFormula extends CellPlace {
   text: string
 }
 
-/** Of cells in their order: one formula may stand in its first cell for many others. */
+/**
+ * The returned function has to get all cells in their order: a formula that many cells share may stand only in the first of
+ * them.
+ */
 export function createFormulaReader() {
   const shared = new Map<string, SharedFormula>()
-  /** Those that fill their cells together. */
+  /** Formulas that fill several cells together. */
   const filling: { from: CellPlace; to: CellPlace; text: string }[] = []
   return ({ row, column, content }: CellPart): { text: string; isOfMany: boolean } | undefined => {
     const found = /<(?:\w+:)?f(?=[\s/>])([^>]*?)(?:\/>|>([^<]*)<)/.exec(content)

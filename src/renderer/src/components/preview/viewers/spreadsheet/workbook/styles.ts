@@ -1,4 +1,4 @@
-/** How cells look, which they name by the place in a list. */
+/** The styles of cells, which a cell names by their place in a list. */
 import { attribute, tagsOf, withoutAttribute } from './xml.ts'
 
 const findList = (xml: string, name: string) =>
@@ -39,7 +39,7 @@ export function createStyles(xml: string) {
       known.set(key, place)
       return place
     },
-    /** Nothing when none was added. */
+    /** The new text of the part; undefined when no style was added. */
     write(): string | undefined {
       if (styles.length === count) return undefined
       const added = styles.slice(count).join('')

@@ -93,7 +93,7 @@ export async function growTables(
 }
 
 async function renameInFormulas(archive: Archive, renamed: Map<string, Map<string, string>>): Promise<void> {
-  // All at once: two columns may have taken each other's names.
+  // All columns are renamed at once, since two may have taken each other's names.
   const rename = (formula: string) =>
     formula.replace(TABLE_REFERENCE, (reference, table: string) => {
       const names = renamed.get(table.toLowerCase())

@@ -3,7 +3,7 @@ import type { Grid } from '../grid.ts'
 import type { PackedSheet } from './packed-sheet.ts'
 
 export interface ReadGrid extends Grid {
-  /** That of the column, where the file has no such cell. */
+  /** The format of a cell, or of its column where the file has no such cell. */
   format(row: number, column: number): CellFormat
   /** A number that is typed there is to be a text. */
   keepsText(row: number, column: number): boolean

@@ -6,12 +6,12 @@ import type { CellValues } from './cell-values.ts'
 import type { PackedSheet } from './packed-sheet.ts'
 import type { Results } from './results.ts'
 
-/** Counted as in the file when it was read; values are written first. */
+/** Rows and columns are counted as in the file when it was read, since values are written before rows are deleted. */
 export interface ChangedSheet {
   index: number
   values: CellValues
   deletedRows: number[]
-  /** What is behind it is new, and gets its formats. */
+  /** Rows behind this one are new, and get its formats. */
   patternRow?: number | undefined
 }
 
@@ -21,16 +21,15 @@ export type Editing = 'all' | 'cells' | 'none'
 export interface OpenedWorkbook {
   sheetNames: string[]
   editing: Editing
-  /** Digitally, which a change ends. */
+  /** The workbook has a digital signature, which ends with a change. */
   isSigned: boolean
-  /** Which is what the user sees first. */
   firstSheet: PackedSheet
 }
 
 export interface SavedWorkbook {
   /** The whole file in base64. */
   data: string
-  /** Where they differ from those that were read, or are not known yet. */
+  /** New results only, without those that the file had already. */
   results: Results
 }
 

@@ -25,7 +25,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<Workbook
   postMessage(message, { transfer: sheet ? partsToTransfer(sheet) : [] })
 })
 
-/** `onStep`: who is silent for too long is ended. */
+/** `onStep` has to be called during long work, since a worker that is silent for too long is ended. */
 async function answerRequest(request: WorkbookRequest, onStep: OnStep): Promise<WorkbookAnswer> {
   if (request.file.size > LARGEST_FILE)
     throw toError({ error: 'This workbook is larger than 200 MB.', code: 'EFBIG' })

@@ -39,7 +39,7 @@ test('the values of each sheet in their formats', async () => {
     ['001', '30.00', '60'],
     ['', '2', '2569'],
   ])
-  // Its used range begins at B3.
+  // The used range of this sheet begins at B3.
   expect(cellsOf(await readXlsxSheet(file, 1))).toEqual([
     ['30', '', 'TRUE'],
     ['', '#DIV/0!', ''],
@@ -107,7 +107,7 @@ const withFormulas = async (...formulas: string[]) => {
     await makeWorkbook({ [SHEET]: sheet.replace('</sheetData>', `${cells.join('')}</sheetData>`) }),
   )
 }
-/** From row 20. */
+/** What the formulas of `withFormulas` have come to, from row 20 on. */
 async function resultsOf(saved: string) {
   const sheet = cellsOf((await readXlsx(bytesOf(Buffer.from(saved, 'base64')))).firstSheet)
   return sheet.slice(19).map(([cell]) => cell)
@@ -121,7 +121,7 @@ test.each([
   ['OFFSET(B1,-1,0)', '#REF!'],
   ['IF(B2>999,"much","little")', 'much'],
   ['IF(B2=5,1,)', '0'],
-  // What is wrong elsewhere in a table is no matter of a lookup.
+  // An error elsewhere in the table does not matter to a lookup.
   ['VLOOKUP(1000,B2:D30,1,FALSE)', '1000'],
   ['B2/0', '#DIV/0!'],
   ['AND(A2:B2)', 'TRUE'],
@@ -218,7 +218,7 @@ test('the others keep the formula of a cell that is changed', async () => {
   const saved = await readParts(await save(bytesOf(await makeWorkbook()), changes))
   expect(saved[SHEET]).toContain('<c r="C2"><v>5</v></c>')
   expect(saved[SHEET]).toContain('<f>B3*$B$5</f>')
-  // It named the cell as one to be calculated.
+  // C2 is no formula any more, so the `calcChain` part, which lists it as one, is left out.
   expect(Object.values(saved).join()).not.toContain('calcChain')
 })
 
@@ -370,7 +370,7 @@ describe('the older format', () => {
     const file = bytesOf(readFileSync(join(import.meta.dirname, 'links.xls')))
     const { data } = saveXls(file, [{ index: 0, values: valuesOf([0, 0, 5]), deletedRows: [] }])
     const { firstSheet } = readXls(bytesOf(Buffer.from(data, 'base64')))
-    // The second is Sheet1!A1 of the other file, the third that times this A1, the last 3 times this A1.
+    // A2 is Sheet1!A1 of the other file, A3 that cell times the A1 of this sheet, and A4 is 3 times this A1.
     expect(cellsOf(firstSheet)).toEqual([['5'], ['7'], ['=Sheet1!A1*A1'], ['15']])
   })
 

@@ -46,7 +46,7 @@ export function writeCells(
   return widen(before, values) + written + after
 }
 
-/** The cells from the first to the last. */
+/** The first and the last cell of an area. */
 type Area = [CellPlace, CellPlace]
 
 const isIn = ([first, last]: Area, row: number, column: number) =>
@@ -87,7 +87,7 @@ const readRow = (tag: string) => {
   return row ? Number(row) - 1 : undefined
 }
 
-/** Around the rows. */
+/** Parts a sheet into its rows and what stands around them. */
 export function splitSheet(sheet: string) {
   const prefix = prefixOf(sheet, 'worksheet')
   const data = `${prefix}sheetData`
@@ -169,7 +169,7 @@ export function unshareFormulas(sheet: string, isChanged: (origin: CellPlace) =>
   })
 }
 
-/** Some programs read no further than the sheet says that it goes. */
+/** Some programs read no further than the `dimension` of the sheet. */
 function widen(before: string, values: CellValues): string {
   return before.replace(
     /(dimension\s[^>]*ref=")([A-Z]+\d+)(?::([A-Z]+\d+))?"/,

@@ -18,13 +18,13 @@ import {
 
 const COMMENT = 0x1c
 const OBJECT = 0x5d
-/** The arrow of a filter or list is an object as well. */
+/** The object type of the arrow on a filter or list, which does not count as a drawing. */
 const ARROW = 20
 const FORMAT = 0x41e
 const LINKED_FILE = 0x1ae
 const LOOK = 0xe0
 
-/** Of a formula: where its result stands, and the mark that it has none yet. */
+/** Places in the record of a formula: its result, and its marks, one of which says that there is no result yet. */
 const RESULT = 6
 const MARKS = 14
 const NO_RESULT = 1
@@ -43,7 +43,7 @@ export const ERRORS: { [code: number]: string } = {
 export interface SheetFacts {
   /** Charts, pictures or comments beside its cells. */
   hasObjects: boolean
-  /** Of empty cells, by the number of a built-in one or its code. */
+  /** The formats of empty cells: a code, or the number of a built-in one. */
   formats: (CellPlace & { format: string | number })[]
   isCalculated(row: number, column: number): boolean
 }
@@ -79,7 +79,7 @@ const hasResult = (formula: DataView) =>
   formula.getUint16(RESULT + 6, true) !== 0xffff ||
   !(formula.getUint16(MARKS, true) & NO_RESULT)
 
-/** In the order in which cells name them. */
+/** The formats of the workbook, in the order in which cells name them. */
 function readFormats(records: Record[]): (string | number)[] {
   const codes = new Map<number, string>()
   for (const { data } of records.filter(({ type }) => type === FORMAT)) {
@@ -98,13 +98,13 @@ function readFormats(records: Record[]): (string | number)[] {
 export const hasFormulas = (stream: Uint8Array) => readRecords(stream).some(({ type }) => type === FORMULA)
 
 /**
- * For the package that reads formulas: it names the sheets of other files like those of this one. Here they get the sign
- * by which .xlsx files know them, as in [1]Prices.
+ * Marks sheets of other files as .xlsx files do, as in [1]Prices. The package that reads the formulas would otherwise name
+ * them like the sheets of this file.
  */
 export const markLinks = (stream: Uint8Array): Uint8Array =>
   joinRecords(readRecords(stream).map((record) => (isLink(record) ? markSheets(record) : record)))
 
-/** A short one stands for the file itself, or for functions that were added to the program. */
+/** A shorter record stands for the workbook itself, or for functions that were added to the program. */
 const isLink = ({ type, data }: Record) => type === LINKED_FILE && data.byteLength > 4
 
 function markSheets({ data, ...record }: Record): Record {
@@ -123,7 +123,7 @@ function markSheets({ data, ...record }: Record): Record {
   return { ...record, data: new DataView(Uint8Array.from(bytes).buffer) }
 }
 
-/** `sheets`: what was calculated in each. */
+/** Writes new results into the formulas of a workbook. `sheets` has the calculated cells of each sheet. */
 export function writeXlsResults(stream: Uint8Array, sheets: CalculatedCell[][]): Uint8Array {
   const records = readRecords(stream)
   const places = records.filter(({ type }) => type === SHEET).map(({ data }) => data.getUint32(0, true))
@@ -145,7 +145,7 @@ export function writeXlsResults(stream: Uint8Array, sheets: CalculatedCell[][]):
   return joinRecords(written)
 }
 
-/** A text stands in a record of its own. */
+/** A result that is a text stands in a record of its own, behind the formula. */
 function writeResult([formula, ...others]: Record[], value: Result | undefined): Record[] {
   if (!formula) return []
   const data = new DataView(
@@ -174,7 +174,7 @@ function writeResult([formula, ...others]: Record[], value: Result | undefined):
   return [{ ...formula, data }, ...kept, ...text]
 }
 
-/** As many as fit into one record. */
+/** In letters: as many as fit into one record. */
 const LONGEST_RESULT = 4000
 
 function writeText(text: string): Record {

@@ -23,13 +23,13 @@ export const BLANK = 0x201
 export const RESULT_TEXT = 0x207
 const CALCULATED_BY = 0x1c1
 const PASSWORD = 0x2f
-/** A formula for several cells, behind the first of them. */
+/** Records behind the first cell of a formula for several cells, which hold that formula. */
 const FORMULA_OF_MANY = new Set([0x4bc, 0x221, 0x236])
-/** Texts, truth values and errors. */
+/** Cells with texts, truth values or errors. */
 const OTHER_CELLS = [0x204, 0xd6, 0x205]
 const CELLS = new Set([FORMULA, NUMBER, SHARED_TEXT, SHORT_NUMBER, BLANK, ...OTHER_CELLS])
 const MANY_CELLS = new Set([MANY_NUMBERS, MANY_BLANKS])
-/** Where other records lie, which is no longer true; readers do without. */
+/** Records that say where others lie. They are left out, since that is no longer true and readers do without. */
 const PLACES = new Set([0x20b, 0xd7, 0xff])
 
 const USUAL_FORMAT = 15
@@ -38,12 +38,12 @@ const LONGEST_RECORD = 8224
 export interface Record {
   type: number
   data: DataView
-  /** In the stream that was read; or what kind of new record it is. */
+  /** The record's place in the stream that was read. For new ones it is `NEW` or `NEW_TEXT`. */
   offset: number
 }
 
 export const NEW = -1
-/** It names a text by its place among the new ones. */
+/** A new cell that names a text by its place among the new texts. */
 const NEW_TEXT = -2
 
 interface Cell extends CellPlace {
@@ -54,7 +54,7 @@ interface ChangedCell extends CellPlace {
   value: string | number
 }
 
-/** Only what is written since 1997, and not locked by a password. */
+/** Only workbooks in the format of 1997 can be written, and none that is locked by a password. */
 export function canWrite(stream: Uint8Array): boolean {
   const [first, second] = readRecords(stream)
   return first?.type === BEGIN && first.data.getUint16(0, true) === 0x600 && second?.type !== PASSWORD
@@ -104,7 +104,7 @@ function writeSheet(records: Record[], { values, patternRow }: ChangedSheet, tex
   const changes = [...values].flatMap(([row, cells]) =>
     [...cells].map(([column, value]) => ({ row, column, value: plainValue(value) })),
   )
-  // Charts, which come behind the cells, hold copies of some.
+  // Charts come behind the sheet's cells and hold copies of some, which must not be taken for the cells.
   const chart = records.findIndex(({ type }, at) => at > 0 && type === BEGIN)
   const own = chart < 0 ? records : records.slice(0, chart)
   const last = own.findLastIndex(
@@ -143,7 +143,10 @@ function writeSheet(records: Record[], { values, patternRow }: ChangedSheet, tex
 
 const placeOf = ({ row, column }: CellPlace) => row * 256 + column
 
-/** Of the changed cells: some programs write all cells of a row as empty ones first, and the last record of a cell counts. */
+/**
+ * How many records each changed cell has: some programs write all cells of a row as empty ones first, and the last record of
+ * a cell counts.
+ */
 function countCells(records: Record[], changes: ChangedCell[]): Map<number, number> {
   const counts = new Map(changes.map((change) => [placeOf(change), 0]))
   for (let at = 0; at < records.length; at++) {
@@ -165,7 +168,7 @@ function replaceCell(cell: Cell, change: ChangedCell, texts: string[]): Record {
 
 const formatOf = ({ records: [first] }: Cell) => first?.data.getUint16(4, true) ?? USUAL_FORMAT
 
-/** How far the sheet and its rows go. */
+/** Changes the records that say how far the sheet and its rows go. */
 function widen(record: Record, changes: CellValues): Record {
   const { type, data } = record
   if (type !== DIMENSIONS && type !== ROW) return record
@@ -189,7 +192,9 @@ function widen(record: Record, changes: CellValues): Record {
 
 const compare = (a: CellPlace, b: CellPlace) => a.row - b.row || a.column - b.column
 
-/** Those of one record, each with a record of its own; a formula is followed by what belongs to it. */
+/**
+ * Answers the cells in one record, each with a record of its own. That of a formula is followed by those that belong to it.
+ */
 export function readCells(records: Record[], at: number): Cell[] {
   const record = records[at]
   if (!record) return []
@@ -232,12 +237,12 @@ function createCell({ row, column, value }: ChangedCell, format: number, texts: 
     data.setFloat64(6, value, true)
     return { type: NUMBER, data, offset: NEW }
   }
-  // Its place among the new texts, until it is known how many there are already.
+  // The text's place among the new ones. `addTexts` adds the number of those that the workbook has already.
   data.setUint32(6, texts.push(value) - 1, true)
   return { type: SHARED_TEXT, data, offset: NEW_TEXT }
 }
 
-/** Behind those that the workbook has; each in a record of its own, or in several when it is long. */
+/** Puts the new texts behind those that the workbook has, each in a record of its own, or in several when it is long. */
 function addTexts(records: Record[], texts: string[]): Record[] {
   if (!texts.length) return records
   const found = records.findIndex(({ type }) => type === STRINGS)
@@ -261,7 +266,10 @@ function addTexts(records: Record[], texts: string[]): Record[] {
   ]
 }
 
-/** Files may claim another number of texts than they have, and the new ones are found by their places. */
+/**
+ * Counts the texts of the workbook itself: files may claim another number than they have, and the new texts are found by
+ * their places.
+ */
 function countTexts(parts: DataView[]): number {
   let count = 0
   let at = 8
@@ -298,7 +306,7 @@ function countTexts(parts: DataView[]): number {
 const copyOf = ({ buffer, byteOffset, byteLength }: DataView) =>
   buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer
 
-/** Two bytes for each character, which a mark says anew in every record. */
+/** A text is written with two bytes for each character. A mark says so anew in every record. */
 function writeText(text: string): Record[] {
   const most = Math.floor((LONGEST_RECORD - 3) / 2)
   return Array.from({ length: Math.ceil(text.length / most) }, (_, index) => {

@@ -1,4 +1,4 @@
-/** Workbooks of the older kind, and whatever else programs give their ending to: tables of HTML, plain text. */
+/** Workbooks of the older format, and whatever else programs save with the ending .xls: tables of HTML, plain text. */
 import { CFB, read, set_cptable, type WorkBook } from '@e965/xlsx'
 import * as codePages from '@e965/xlsx/dist/cpexcel.full.mjs'
 import { decodeText } from '#shared/decode-text.ts'
@@ -15,7 +15,7 @@ import type { ChangedSheet, OpenedWorkbook, SavedWorkbook } from './workbook-req
 import { ERRORS, hasFormulas, markLinks, readFacts, writeXlsResults } from './xls-facts.ts'
 import { canWrite, writeXlsCells } from './xls-records.ts'
 
-// Texts from before Unicode, such as Chinese ones of 1995.
+// The package needs these tables to read texts from before Unicode, such as Chinese ones of 1995.
 set_cptable(codePages)
 
 export function readXls(bytes: ArrayBuffer): OpenedWorkbook {
@@ -35,9 +35,10 @@ export const readXlsSheet = (bytes: ArrayBuffer, index: number) =>
 
 const READING = { type: 'array', dense: true, cellText: false, cellNF: true, cellHTML: false } as const
 
-/** With the cells of one sheet. */
+/** Reads the whole workbook, but the cells of one sheet only. */
 function readBook(bytes: ArrayBuffer, index: number): WorkBook {
-  // Tables that web systems give this ending to, in the encoding of their country.
+  // Web systems also give the ending .xls to HTML tables, in the encoding of their country. The package gets these as
+  // decoded text.
   const text = decodeText(bytes)?.text
   return read(text ?? bytes, {
     ...READING,
@@ -46,7 +47,7 @@ function readBook(bytes: ArrayBuffer, index: number): WorkBook {
   })
 }
 
-/** By their codes, which the package gives for them: they depend on the country. */
+/** Built-in formats that depend on the country, by the codes that the package gives in place of their numbers. */
 const LOCAL_FORMATS = new Map([
   ['m/d/yy', 14],
   ['m/d/yy h:mm', 22],
@@ -59,7 +60,7 @@ function packSheet(
 ): PackedSheet {
   const packer = createPacker()
   const facts = stream && readFacts(stream, index)
-  // Sparse lists: a cell far away does not fill them.
+  // The lists of rows and cells are sparse: `forEach` passes over what is missing before a cell far away.
   const data = Sheets[SheetNames[index] ?? '']?.['!data']
   data?.forEach((row, rowIndex) => {
     row?.forEach((cell, column) => {
@@ -107,7 +108,7 @@ function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: Chan
   const sheets = SheetNames.map((name, index) => {
     const changed = changes.find((change) => change.index === index)?.values
     const cells: ModelCell[] = []
-    /** By the cells that they fill together; the first of these has them. */
+    /** Formulas that fill several cells together, by these cells. Only the first of them has the formula. */
     const filling = new Map<string, string>()
     Sheets[name]?.['!data']?.forEach((line, row) => {
       line?.forEach((cell, column) => {
@@ -125,7 +126,7 @@ function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: Chan
   })
   const names = Workbook?.Names?.map(({ Name, Ref, Sheet }): [string, string] => [
     `${Sheet === undefined ? '' : `${SheetNames[Sheet]}!`}${Name}`.toLowerCase(),
-    // One may stand for a number.
+    // `Ref` is a number where the name stands for one.
     String(Ref),
   ])
   const known = names?.filter(([, meaning]) => !meaning.includes(UNREADABLE))
@@ -139,12 +140,12 @@ function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: Chan
 /** What the package says for a part of a formula that it does not know. */
 const UNREADABLE = '#N/A'
 
-/** Nobody knows on which cells such a formula depends. */
+/** A formula with an unknown part is written as "…", since nobody knows on which cells it depends. */
 const readFormula = (formula: string) => (formula.includes(UNREADABLE) ? '…' : formula)
 
 const errorOf = (code: unknown) => ERRORS[Number(code)] ?? '#N/A'
 
-/** Its records lie in a stream of a container. */
+/** Finds the records of a workbook, which lie in a stream of a container; undefined for any other file. */
 function findStream(bytes: ArrayBuffer) {
   const data = new Uint8Array(bytes)
   if (data[0] !== 0xd0 || data[1] !== 0xcf) return undefined

@@ -10,7 +10,7 @@ import type { ChangedSheet, OpenedWorkbook, SavedWorkbook } from './workbook-req
 import { writeCells } from './write-cells.ts'
 import { attribute, withoutAttribute } from './xml.ts'
 
-/** It says of each part what it held, and no longer holds for a changed file. */
+/** The relation of a digital signature. That says what each part held, which is no longer true of a changed file. */
 const SIGNATURE = 'origin'
 
 async function openXlsx(bytes: ArrayBuffer) {
@@ -75,7 +75,10 @@ export async function saveXlsx(
 
 const countFormulas = (sheet: string) => sheet.match(/<(?:\w+:)?f[\s/>]/g)?.length ?? 0
 
-/** Programs know functions that are not calculated here. Answers whether there are formulas at all. */
+/**
+ * Has the next program calculate all formulas when it opens the file, since it may know functions that are not calculated
+ * here. Answers whether there are formulas at all.
+ */
 async function calculateOnOpening(
   archive: Archive,
   { path, sheets }: WorkbookParts,
@@ -95,7 +98,7 @@ async function calculateOnOpening(
         (before, prefix = '') => `${before}<${prefix}calcPr fullCalcOnLoad="1"/>`,
       )
   archive.write(path, next)
-  // The order in which formulas were calculated names cells that have none any more. It may be missing.
+  // The `calcChain` part lists the cells with formulas, some of which have none any more. Files may do without it.
   if (chain && isFormulaGone) await removeParts(archive, path, 'calcChain')
   return true
 }

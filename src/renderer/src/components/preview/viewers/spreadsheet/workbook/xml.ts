@@ -1,6 +1,6 @@
 /**
- * As much XML as workbooks need. A worker has no parser for it, and a changed part must keep every byte that the change
- * does not touch. Entities of its own, with which a small text grows to gigabytes, are not followed.
+ * As much XML as workbooks need. A worker has no parser for it, and a changed part must keep every byte that the change does
+ * not touch. Entities that a file defines itself, with which a small text grows to gigabytes, are not followed.
  */
 import { decodeSigns } from '../../../../../../../../resources/skills-shared/cells.mjs'
 
@@ -18,7 +18,7 @@ export function decodeXml(text: string): string {
 export const encodeXml = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
 
-/** Of a tag's inner part. */
+/** `tag` is the inner part of a tag, as `tagsOf` gives it. */
 export function attribute(tag: string, name: string): string | undefined {
   const found = new RegExp(`(?:^|\\s)${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)')`).exec(tag)
   return found ? decodeXml(found[1] ?? found[2] ?? '') : undefined
