@@ -1,6 +1,6 @@
 /**
- * The browser that is on every machine where the application runs, without a window: it draws pages and pictures. It gets
- * its files from here and reaches nothing else, so that what is in them can tell nobody.
+ * Draws pages and pictures with the browser that every machine with this application has, without a window. The browser gets
+ * its files from this script and reaches nothing else, so that no page can send out what it holds.
  */
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
@@ -21,11 +21,14 @@ const TYPES = {
   '.svg': 'image/svg+xml',
   '.pdf': 'application/pdf',
 }
-/** Pictures, styles and scripts are what a page is made of. The other files that lie beside it are none of its business. */
+/** A page may load pictures, styles and scripts, but its scripts may not read the other files that lie beside it. */
 const POLICY = 'connect-src data: blob:'
 const LONGEST_WAIT = 60_000
 
-/** `work` gets a page: `serveFile` and `serveBytes` give an address, `open` shows it, `ask` sends a command to the browser. */
+/**
+ * Calls `work` with a page of the browser: its `serveFile` and `serveBytes` give a file an address, `open` shows one, `ask`
+ * sends a command to the browser.
+ */
 export async function withBrowser(work) {
   const program = findBrowser()
   if (!program)
@@ -47,20 +50,20 @@ export async function withBrowser(work) {
   })
   await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve))
   const host = `127.0.0.1:${server.address().port}`
-  // By this name the application finds it at its next start, should a stop leave it behind.
+  // The application knows the folder by this name, and removes it at its next start if a sudden end has left it behind.
   const profile = await mkdtemp(join(tmpdir(), `zenthari-skill-${process.pid}-`))
   const browser = spawn(
     program,
     [
       '--headless=new',
       '--remote-debugging-pipe',
-      // On Windows it would else begin once more, in a process without that pipe.
+      // Without the next two flags, the browser on Windows starts itself anew, in a process without the pipe.
       '--do-not-de-elevate',
       '--edge-skip-compat-layer-relaunch',
       `--user-data-dir=${profile}`,
       '--no-first-run',
       '--no-default-browser-check',
-      // It keeps nothing, and would else ask for the password of a keyring.
+      // The profile keeps no passwords, so the browser need not ask for that of the system's keyring.
       '--password-store=basic',
       '--use-mock-keychain',
       '--disable-gpu',
@@ -68,10 +71,11 @@ export async function withBrowser(work) {
       '--hide-scrollbars',
       '--force-color-profile=srgb',
       '--host-resolver-rules=MAP * ~NOTFOUND , EXCLUDE 127.0.0.1',
-      // An address on which nothing listens, for all but the files from here, other services of this machine included.
+      // All addresses but that of the files from here, also those of other services on this machine, go to a proxy that does
+      // not exist.
       '--proxy-server=http://127.0.0.1:9/',
       `--proxy-bypass-list=<-loopback>;${host}`,
-      // For calls from browser to browser, which heed neither names nor a proxy.
+      // WebRTC heeds neither the rules for names nor the proxy.
       '--webrtc-ip-handling-policy=disable_non_proxied_udp',
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       'about:blank',
@@ -88,7 +92,7 @@ export async function withBrowser(work) {
     }
     return await work({
       ...page,
-      /** The folder's files are there for pictures and styles. `fonts` has the letters that the system may lack. */
+      /** `folder` holds the page's pictures and styles, `fonts` the letters that the system may lack. */
       async showPage(html, folder, fonts) {
         await page.open(
           `${serve(async (name) => (name === '' ? { bytes: html, type: TYPES['.html'] } : readIn(folder, name)))}/`,
@@ -114,7 +118,7 @@ export async function withBrowser(work) {
       new Promise((resolve) => setTimeout(resolve, 5000).unref()),
     ])
     if (!isOver) browser.kill('SIGKILL')
-    // Its last processes may still be writing there.
+    // The browser's last processes may still be writing into the profile.
     await rm(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 }).catch(
       () => undefined,
     )
@@ -122,7 +126,7 @@ export async function withBrowser(work) {
 }
 
 async function readIn(folder, name) {
-  // Texts also name pictures with "%20" for a blank.
+  // Markdown and HTML may name a picture with "%20" for a blank.
   for (const each of new Set([name, querystring.unescape(name)])) {
     const path = asStored(join(folder, each))
     if (!each.split(/[\\/]/).includes('..') && existsSync(path))
@@ -144,7 +148,7 @@ function lacksLetters() {
   return draw('国') === draw('书')
 }
 
-/** Runs in the browser: behind the fonts that the page asks for. */
+/** Runs in the browser. Adds a font for Chinese letters behind the fonts that the page asks for. */
 async function addLetters(address) {
   const styles = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: address })
   await new Promise((resolve) => {
@@ -156,7 +160,8 @@ async function addLetters(address) {
   const families = elements.map((element) => getComputedStyle(element).fontFamily)
   for (const [index, { style }] of elements.entries())
     style.setProperty('font-family', `${families[index]}, "Noto Sans SC Variable"`, 'important')
-  // For words that it has drawn before, the browser would keep the boxes.
+  // A change of `textRendering` has all words drawn anew. Otherwise the browser would keep the boxes that it has drawn for
+  // missing letters.
   document.body.style.textRendering = 'geometricPrecision'
 }
 
@@ -227,7 +232,7 @@ async function connect(browser, ended) {
       })
       await Promise.all([loaded, ask('Page.navigate', { url })])
     },
-    /** Runs a function within the page, with plain data. */
+    /** Runs the function `work` within the page. Arguments and result can only be plain data. */
     async evaluate(work, ...args) {
       const expression = `(${work})(...${JSON.stringify(args)})`
       const { result, exceptionDetails } = await ask('Runtime.evaluate', {

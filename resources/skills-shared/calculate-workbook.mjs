@@ -7,9 +7,9 @@ import { readCell } from './workbook.mjs'
 import { find, findAll, get, isNamed, textOf } from './xml.mjs'
 
 /**
- * `sheets`: of each its `name`, its `part` and the `root` of its tree. `strings`: the texts that cells
- * share. `isChanged` gets a cell and its place. Answers each cell that was calculated, with its `place`, the result that was `stored`,
- * and its `value` unless only a spreadsheet program knows it.
+ * `sheets` have a `name`, a `part` and the `root` of its tree, `strings` are the texts that cells share, and `isChanged`
+ * gets a cell and its place. Answers each cell that was calculated, with its `place`, the result that was `stored`, and its
+ * `value` unless only a spreadsheet program knows it.
  */
 export function calculateWorkbook(office, sheets, strings, isChanged) {
   const writePlaces = createTableReader(sheets.flatMap((sheet) => listTables(office, sheet)))
@@ -54,7 +54,7 @@ export function calculateWorkbook(office, sheets, strings, isChanged) {
   })
 }
 
-/** One may stand in its first cell for many others. */
+/** A formula that was filled down may be stored in its first cell only, to which the other cells refer by an id. */
 function createFormulaReader() {
   const shared = new Map()
   return (formula, row, column) => {
@@ -99,6 +99,6 @@ function writeResult(cell, value) {
   if (typeof value === 'boolean') cell.attributes.t = 'b'
   if (value?.error) cell.attributes.t = 'e'
   const text = typeof value === 'boolean' ? (value ? '1' : '0') : String(value?.error ?? value)
-  // With the prefix of its sheet, if that has one.
+  // The new element `v` gets the prefix that the sheet's elements have, if any.
   cell.children.push({ name: `${cell.name.slice(0, -1)}v`, attributes: {}, children: [text] })
 }

@@ -15,7 +15,7 @@ const MOST_RANGES = 30
 const MOST_LOOKS = 100_000_000
 /** After so many formulas the caller hears that the work goes on. */
 const STEP = 1000
-/** An error in a cell that they don't take is none of theirs. */
+/** Functions that pick cells from a range: only an error in a cell that they take counts. */
 const PICKING = new Set(
   'VLOOKUP HLOOKUP XLOOKUP MATCH INDEX SUMIF SUMIFS AVERAGEIF AVERAGEIFS MINIFS MAXIFS'.split(' '),
 )
@@ -28,10 +28,10 @@ const DATES = new Set('DATE DATEDIF YEAR MONTH DAY WEEKDAY EDATE EOMONTH'.split(
 const OPEN = new Set(['INDIRECT', 'OFFSET', 'TABLE', 'TODAY', 'NOW'])
 
 /**
- * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. `names`: what
- * the names of the workbook stand for, such as "Prices!$B$2" for "vat"; those of one sheet as "prices!vat". `areCellsGone`: what had
- * named them has no result. Answers what became of each formula that depends on a change or has no result yet: `{ cell, value }`, or
- * without a value where it is unknown.
+ * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. `names`:
+ * what the names of the workbook stand for, such as "Prices!$B$2" for "vat"; those of one sheet as "prices!vat".
+ * `areCellsGone`: rows were deleted, and formulas that named their cells have no result. Answers what became of each formula
+ * that depends on a change or has no result yet: `{ cell, value }`, or without a value where it is unknown.
  */
 export function calculate(sheets, names, { areCellsGone = false, starts1904 = false, onStep } = {}) {
   const done = new Map()
@@ -40,12 +40,13 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
   let depth = 0
   let looks = 0
 
-  /** Answers the value, and whether it can differ from the one in the file. */
+  /** Answers a cell's value, and whether it can differ from the one in the file. */
   function resultOf(cell, sheet) {
     if (!cell) return { value: null, isChanged: false }
     if (cell.formula === undefined) return { value: cell.value, isChanged: Boolean(cell.isChanged) }
     if (done.has(cell)) return done.get(cell)
-    // A circle, or one formula below the other for thousands of rows.
+    // One formula may need the one above it, and so on for thousands of rows, which is more calls than the stack has room
+    // for. A formula that needs itself finds the entry that is set below.
     if (depth > DEEPEST) return { isUnknown: true, isChanged: true }
     done.set(cell, { isUnknown: true, isChanged: true })
     depth += 1
@@ -57,7 +58,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
 
   function findResult(cell, sheet) {
     const tree = readFormula(cell.formula, cell.row)
-    // Many programs store no results, and what adds these up would take them for nothing.
+    // A formula without a stored result is calculated too, as many programs store none: sums would count it as 0.
     if (!cell.isChanged && !cell.isUnknown && !usesChange(tree, sheet))
       return { value: cell.value, isChanged: false }
     return { ...tryValue(tree, sheet), isChanged: true }
@@ -88,7 +89,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
     return false
   }
 
-  /** By column, the rows of formulas and changed cells: what can differ from the file. */
+  /** The rows of a sheet's formulas and changed cells, by column: only these can differ from the file. */
   const openRows = (name) => {
     if (opens.has(name)) return opens.get(name)
     const columns = new Map()
@@ -106,14 +107,14 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
   const opens = new Map()
 
   const nameUsesChange = (name, sheet) => {
-    // It stands for another part of its own formula.
+    // A variable of LET or LAMBDA, which stands for another part of the same formula.
     if (/^_xlpm\./i.test(name)) return false
     const meaning = findMeaning(name, sheet)
-    // What it stands for may have lost some of its cells.
+    // The name is unknown, or may stand for cells of which some were deleted.
     if (meaning === undefined || areCellsGone) return hasChanges
     const key = `${sheet} ${name}`.toLowerCase()
     if (!changed.has(key)) {
-      // One may name itself.
+      // Set before the formula is read, which may contain this name again and would be read without end.
       changed.set(key, false)
       changed.set(key, usesChange(readFormula(meaning), sheet))
     }
@@ -132,7 +133,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
     }
   }
 
-  /** Within what the sheet holds: a whole column has a million rows. */
+  /** Cuts whole columns and rows to what the sheet holds: a column has a million rows. */
   function limit({ sheet, left, right, top, bottom }, own) {
     const name = (sheet ?? own).toLowerCase()
     const found = byName.get(name)
@@ -148,7 +149,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
     }
   }
 
-  /** "January:March" stands for all from the one to the other. */
+  /** A range of "January:March" lies in each sheet from the first to the last of them. */
   function sheetsOf({ sheet }) {
     const [first, last] = sheet?.includes(':') ? sheet.toLowerCase().split(':') : []
     if (last === undefined) return undefined
@@ -184,7 +185,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
   }
   const lines = new Map()
 
-  /** A column of thousands of lookups reads the same cells each time. */
+  /** Ranges that were read, since thousands of lookups in a column read the same one each time. */
   const ranges = new Map()
 
   function readRange(range, own, isSubtotal = false) {
@@ -203,7 +204,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
       values.push(read(row))
     }
     if (top < bottom) ranges.set(key, values)
-    // Others grow with each row, and would take the square of its room.
+    // Only the latest are kept: the ranges of running totals are each a row longer, and all of them would fill the memory.
     if (ranges.size > MOST_RANGES) ranges.delete(ranges.keys().next().value)
     return values
   }
@@ -218,14 +219,14 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
   }
   const single = (value) => {
     if (!Array.isArray(value)) return value
-    // A whole range where one value belongs: that spills over several cells.
+    // A range where a single value belongs spills over several cells, which is not done here.
     if (value.length !== 1 || value[0].length !== 1) throw new Unknown('')
     return value[0][0]
   }
 
   const opened = new Set()
 
-  /** Without "$" it stands for another place in each cell. */
+  /** Answers what a name stands for, unless that is a place without "$", which is another one for each cell. */
   function findMeaning(name, sheet) {
     const key = name.toLowerCase()
     const meaning = names.get(`${sheet.toLowerCase()}!${key}`) ?? names.get(key)
@@ -238,7 +239,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
   function evaluateName(name, sheet) {
     const key = name.toLowerCase()
     const meaning = findMeaning(name, sheet)
-    // One that names itself has no end.
+    // A name whose formula contains the name itself has no end.
     if (meaning === undefined || opened.has(key)) throw new Unknown(name)
     opened.add(key)
     try {
@@ -248,7 +249,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
     }
   }
 
-  /** From a cell to another that a formula finds. */
+  /** The range from a cell to another that a formula finds, as in A1:INDEX(A:A,9). */
   function findSpan({ left: first, right: end }, sheet) {
     if (end.type === 'range') return joinPlaces(first, end)
     const [range, ...place] = end.args ?? []
@@ -260,7 +261,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
     return joinPlaces(first, { top, left, bottom: top, right: left })
   }
 
-  /** A range that a formula puts elsewhere, often as long as its column is filled. */
+  /** The range to which OFFSET moves another one, often as long as its column is filled. */
   function findMoved([range, ...numbers], sheet) {
     if (range?.type !== 'range') throw new Unknown('OFFSET')
     const read = (node) => Math.trunc(toNumber(single(checked(evaluate(node, sheet)))))
@@ -335,7 +336,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
   return results
 }
 
-/** The place of the first row that is not above this one. */
+/** The index of the first of `rows` that is not above `top`. */
 function findFirst(rows, top) {
   let [low, high] = [0, rows.length]
   while (low < high) {
@@ -369,7 +370,7 @@ const joinPlaces = (one, other) => ({
 
 const isUnreadable = (error) => error instanceof Unknown || error instanceof Malformed
 
-/** Of a formula that cannot be read here one still knows what it looks at, unless it is none at all. */
+/** A formula that cannot be read here still tells which places it looks at, unless it is no formula at all. */
 function readFormula(formula, row) {
   try {
     return parseFormula(formula, row)
@@ -395,7 +396,7 @@ function measure(rows) {
 
 const hasChange = (rows) => rows.values().some((cells) => cells.values().some(({ isChanged }) => isChanged))
 
-/** What only the last digits leave over, as of 0.3 - 0.1 - 0.2, is nothing in a spreadsheet. */
+/** Adds two numbers as a spreadsheet does: a result that comes from rounding alone, as of 0.3 - 0.1 - 0.2, is 0. */
 function add(one, other) {
   const sum = one + other
   return Math.abs(sum) < Math.abs(one) * 2 ** -48 ? 0 : sum

@@ -12,14 +12,14 @@ export function toLetters(column) {
   return text
 }
 
-/** Undefined for what is no place. */
+/** Reads "B2" and "$B$2"; undefined for any other text. */
 export function parseCell(text) {
   const found = /^\$?([A-Z]{1,3})\$?(\d{1,7})$/i.exec(text?.trim() ?? '')
   return found ? { column: toColumn(found[1]), row: Number(found[2]) } : undefined
 }
 
 const DAY = 86_400_000
-/** The day 0; a leap day that never was stands between it and March 1900. */
+/** Day 0 of spreadsheets. They count a 29 February 1900 that never was, so that days fit from March 1900 on. */
 const FIRST_DAY = Date.UTC(1899, 11, 30)
 
 export const toDay = (date) => (date.getTime() - FIRST_DAY) / DAY
@@ -33,7 +33,7 @@ export function writeDate(day) {
   return Number.isInteger(day) ? text.slice(0, 10) : `${text.slice(0, 10)} ${text.slice(11, 19)}`
 }
 
-/** "40:30:00": hours that are added up go beyond a day. */
+/** Writes a duration such as "40:30:00". Hours that are added up go beyond a day. */
 export function writeDuration(day) {
   const seconds = Math.round(Math.abs(day) * 86_400)
   const parts = [seconds / 3600, (seconds / 60) % 60, seconds % 60]
@@ -48,7 +48,7 @@ export function readDate(text) {
   return date.getUTCMonth() === month - 1 && date.getUTCDate() === day ? toDay(date) : undefined
 }
 
-/** "8:30" is a part of a day. */
+/** Reads a time such as "8:30" as a part of a day. */
 export function readTime(text) {
   const [, hour, minute, second = 0] = /^(\d{1,2}):(\d{2})(?::(\d{2}))?$/.exec(text.trim()) ?? []
   return hour === undefined

@@ -13,9 +13,10 @@ export class Refusal extends Error {}
  * `names` are the arguments without a dash that must be there, and `most` says how many there can be.
  */
 export async function run(usage, { names = [], most = names.length, options = {} }, work) {
-  // What stands below the call in the script is there only afterwards.
+  // Scripts call `run` above their constants, which are only defined after this pause.
   await undefined
-  // Whoever reads the beginning alone, as `head` does, has what they want; the work goes on. Windows calls it EOF.
+  // `head` and the like stop reading once they have what they want. That is no error, and the work goes on. Windows reports
+  // it as EOF.
   process.stdout.on('error', (error) => {
     if (error.code !== 'EPIPE' && error.code !== 'EOF') throw error
   })
@@ -24,7 +25,7 @@ export async function run(usage, { names = [], most = names.length, options = {}
     if (values.help) return console.log(usage)
     const missing = names.slice(positionals.length)
     if (missing.length) throw new Refusal(`${missing.join(' and ')} is missing.\n${usage}`)
-    // Whoever gave thirty files would take the first one for all of them.
+    // Too many names are refused: somebody who names thirty files would think that all were done, and not only the first.
     const others = positionals.slice(most)
     if (others.length) {
       throw new Refusal(
@@ -39,8 +40,8 @@ export async function run(usage, { names = [], most = names.length, options = {}
 }
 
 /**
- * A name with an "ü" may be stored with the "u" and its points as two signs, as Macs write it, and nobody types it so. What is
- * there under neither name stays as it was given.
+ * A name with an "ü" may be stored with the "u" and its points as two signs, as Macs write it, and nobody types it so. A
+ * path that exists in neither form is answered as it was given.
  */
 export function asStored(path) {
   if (existsSync(path) || path.normalize('NFD') === path.normalize('NFC')) return path
@@ -84,13 +85,13 @@ function explain(error) {
 export function needOutput(out, example) {
   if (!out) throw new Refusal(`Say where the result goes, for example --out "${example}".`)
   const [ending, wanted] = [out, example].map((name) => extname(name).toLowerCase())
-  // Its program would refuse it. Pictures are made in the form that their name asks for.
+  // An office program refuses a file with another ending. Pictures may have any: they are made in the format that it names.
   if (/^\.(?:xlsx|docx|pptx|pdf)$/.test(wanted) && ending !== wanted)
     throw new Refusal(`This makes a file that ends in ${wanted}, and no "${ending || out}". Name it so.`)
   return resolve(out)
 }
 
-/** Asked before the work begins, so that none is done in vain. */
+/** Refuses to write over an existing file. Called before the work begins, so that none is done in vain. */
 export function refuseToReplace(path, isAllowed) {
   if (!isAllowed && existsSync(path)) {
     throw new Refusal(
@@ -99,11 +100,14 @@ export function refuseToReplace(path, isAllowed) {
   }
 }
 
-/** Systems take names of 255 bytes, of which a Chinese letter has three: a long one has no room for more behind it. */
+/**
+ * Names a file for the time of the work, beside `path`. The name is cut, since systems take 255 bytes and a Chinese letter
+ * has three.
+ */
 export const besides = (path, ending) =>
   join(dirname(path), `${basename(path).slice(0, 60)}.${process.pid}${ending}`)
 
-/** Whole or not at all: it is written beside its place and then renamed. */
+/** The file is written whole or not at all: beside its place first, and then renamed. */
 export async function writeResult(path, content, isAllowed) {
   refuseToReplace(path, isAllowed)
   await mkdir(dirname(path), { recursive: true })
@@ -129,7 +133,7 @@ export async function readJson(path) {
 
 export const readText = async (path) => decodeText(await readFile(path))
 
-/** What other programs have written also comes in UTF-16, and in the old encodings of Windows. */
+/** Decodes a text file, which may also be in UTF-16 or in the old encodings of Windows. */
 export function decodeText(bytes) {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes)

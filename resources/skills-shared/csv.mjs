@@ -1,6 +1,6 @@
 /** Tables as texts, with whatever sign stands between their columns. */
 
-/** Some programs write above the first row what parts the fields: "sep=;". Answers it with the place behind that line. */
+/** Some programs name the separator in a line above the first row: "sep=;". Answers it with the place behind that line. */
 export function findDeclared(text) {
   const [line, separator] = /^\uFEFF?sep=(.)(?:\r\n|\r|\n|$)/i.exec(text) ?? []
   return separator && { separator, begin: line.length }
@@ -47,8 +47,8 @@ export function parseCsv(text, separator = guessSeparator(text)) {
 }
 
 /**
- * The one that stands equally often in most of the first lines; above them there may be a title. A comma comes last, since it may
- * be in the numbers: "1,5;2,5".
+ * Takes the sign that stands equally often in most of the first lines; not in all, since there may be a title above the
+ * table. The comma comes last, since it may be in the numbers: "1,5;2,5".
  */
 export function guessSeparator(text) {
   const declared = findDeclared(text)
@@ -80,35 +80,40 @@ export const isInDoubt = (text) => /^[-+]?[1-9]\d{0,2}[.,]\d{3}$/.test(text)
 
 const readWithComma = (text) => readNumber(text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.')))
 
-/** The sign that stands there more often than the other. */
+/** Whether there are more points or more commas; undefined for as many of both. */
 function findMost(signs) {
   const [points, commas] = ['.', ','].map((sign) => signs.filter((each) => each === sign).length)
   return points === commas ? undefined : points > commas ? '.' : ','
 }
 
-/** "1250,00" of "1 250,00 €" and "(EUR 1250,00)". */
+/** Takes the unit and the gaps out of an amount: "1 250,00 €" and "(EUR 1250,00)" become "1250,00". */
 const withoutUnit = (text) =>
   text
     .trim()
     .replace(/^[^\d\s.,+-]+\s*(?=[-+\d.,])|(?<=\d)\s*[^\d\s.,]+$/g, '')
     .replace(/(?<=\d)[\s'’](?=\d{3})/g, '')
 
-/** What stands before the decimals in a figure that tells it. */
+/** The sign that stands before the decimals of a figure, if the figure shows it: "1.5" does, "1.500" does not. */
 function findDecimal(figure) {
   if (isInDoubt(figure)) return undefined
   return readNumber(figure) !== undefined ? '.' : readWithComma(figure) !== undefined ? ',' : undefined
 }
 
-/** Beside the choices "1,2,3" and the address 10.0.0.1, "1,2" and 10.100.100.100 are no numbers either, and tell nothing. */
+/**
+ * Texts such as the choices "1,2,3" and the address 10.0.0.1. Beside them "1,2" and 10.100.100.100 are no numbers either, so
+ * that their column tells nothing about decimals.
+ */
 const isNoFigure = (text) =>
   /^\d+(?:(?:,\d+){2,}|(?:\.\d+){3})$/.test(text) &&
   readNumber(text) === undefined &&
   readWithComma(text) === undefined
 
 /**
- * Answers what stands before the decimals in a column: what its figures say, or else those of the others. Between commas most of
- * them count, elsewhere any comma does, since points stand in versions, times and places as well: so they tell nothing of "1.250 €".
- * Where nobody says it, "1,250" is a thousand, but for files with ";", which are made where a comma stands before decimals.
+ * Answers a function that tells the sign before the decimals in a column: what the column's own figures say, or else those
+ * of the other columns. In files with "," between the columns, most of these decide. In others one column with a decimal
+ * comma is enough, since points stand in versions, times and places as well; for the same reason, points say nothing of
+ * "1.250 €" there. Where no column tells it, "1,250" is a thousand, except in files with ";", which are made where a comma
+ * stands before decimals.
  */
 export function findDecimals(rows, separator) {
   const columns = []
@@ -132,7 +137,7 @@ export const readUnit = (text) =>
     figure: text,
   }
 
-/** A text whose meaning nobody knows is no number. */
+/** Reads a figure. Undefined for a text such as "2.000" if nobody knows whether its sign stands before decimals. */
 export function readFigure(text, decimal) {
   if (!decimal && isInDoubt(text.trim())) return undefined
   return decimal === ',' ? readWithComma(text) : readNumber(text)

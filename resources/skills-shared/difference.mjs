@@ -24,7 +24,9 @@ export function findDifference(before, after) {
   return groups
 }
 
-/** Along diagonals of what is equal, always from the furthest point that so many changes can reach. */
+/**
+ * Finds the shortest way as Myers does: for no change, then one, two and so on, it notes how far one gets on each diagonal.
+ */
 function walk(before, after) {
   const reached = new Map([[1, 0]])
   const trace = []
@@ -39,7 +41,7 @@ function walk(before, after) {
       if (x >= before.length && x - line >= after.length) return goBack(before, after, trace)
     }
   }
-  // Two texts that have nothing in common.
+  // With more changes than `MOST_STEPS` the texts have little in common, and all counts as replaced.
   return [...before.map((item) => ['old', item]), ...after.map((item) => ['new', item])]
 }
 

@@ -42,7 +42,7 @@ function listPlaces() {
   return COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command)))
 }
 
-/** A folder can have such a name, and its right to be entered is the same one. */
+/** A folder can have the name of a program, and counts as executable if it may be entered. */
 export function isProgram(path) {
   try {
     accessSync(path, constants.X_OK)

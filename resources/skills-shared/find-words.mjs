@@ -9,7 +9,9 @@ const asTyped = (text) =>
     .replace(/[“”„]/g, '"')
     .replace(/[\u00ad‐‑–]/g, '-')
 
-/** Languages without blanks between words, or with endings that are written like words: each letter may begin one. */
+/**
+ * Scripts without blanks between words, or with endings that are attached to them: there a word may begin at each letter.
+ */
 const RUN_ON = ['Han', 'Hira', 'Kana', 'Hang', 'Thai', 'Laoo', 'Khmr', 'Mymr']
 const LETTER = `[[\\p{L}\\p{M}\\p{N}]--[${RUN_ON.map((script) => `\\p{scx=${script}}`).join('')}]]`
 const HYPHEN = '[_\\-\\u00ad‐‑]'

@@ -1,21 +1,21 @@
 /**
- * Formulas look for texts in cells (`SUMIF(A:A,"Sales",B:B)`), and cells take one of a list. Once these texts are changed,
- * both have to name the new ones: else sums become 0.
+ * Formulas look for texts in cells (`SUMIF(A:A,"Sales",B:B)`), and some cells only take texts from a list. When a cell's
+ * text is changed, formulas and lists have to name the new one: else sums become 0.
  */
 import { calculateWhenOpened } from './workbook.mjs'
 import { findDeep, textOf } from './xml.mjs'
 
 const PART = /^xl\/(?:workbook|worksheets\/[^/]+)\.xml$/
-/** Most sheets are large and have none. */
+/** Whether a sheet has a formula with a text in it. Most have none, and large ones take long to read as a tree. */
 const NAMES_TEXT = /<(?:\w+:)?(?:f|formula\d?|definedName)\b[^>]*>[^<]*(?:"|&quot;)/
 
-/** `changes` has the new texts by the old ones. Answers the formulas that name others than before. */
+/** `changes` has the new texts by the old ones. Answers the formulas that were changed. */
 export function renameInFormulas(office, changes) {
   const renamed = new Set()
   // Spreadsheets take "OFFEN" and "offen" for the same.
   const inAnyCase = new Map([...changes].map(([old, text]) => [old.toLowerCase(), text]))
   const findNew = (text) => changes.get(text) ?? inAnyCase.get(text.toLowerCase())
-  // "<>paid" is about the word behind its sign.
+  // In a condition such as "<>paid", only the word behind the sign is replaced.
   const rename = (text) => {
     const [, sign, word] = /^(<>|=|)(.+)$/s.exec(text)
     const found = findNew(word)
@@ -28,7 +28,7 @@ export function renameInFormulas(office, changes) {
       .join(',')
   for (const part of office.names().filter((name) => PART.test(name))) {
     if (!NAMES_TEXT.test(office.read(part).toString('utf8'))) continue
-    // A rule for colours names its text once more beside its formula.
+    // A rule that colours cells by their text also names that text in an attribute.
     for (const { attributes } of findDeep(office.tree(part), 'cfRule'))
       if (attributes.text) attributes.text = findNew(attributes.text) ?? attributes.text
     for (const kind of ['f', 'formula', 'formula1', 'formula2', 'definedName']) {
@@ -49,7 +49,7 @@ export function renameInFormulas(office, changes) {
   return renamed
 }
 
-/** They take words of their own, such as the "M" of months, or names of places. */
+/** Functions whose texts are never looked for in cells, such as the "M" of months, formats, or names of places. */
 const OWN_WORDS = new Set([
   'CELL',
   'CONVERT',

@@ -1,15 +1,15 @@
 /** Reads formulas into a tree that can be calculated. */
 import { toColumn } from './cells.mjs'
 
-/** What is not known here is left to the program that opens the file. */
+/** Thrown for a formula that cannot be calculated here. The program that opens the file does that. */
 export class Unknown extends Error {}
-/** What no spreadsheet program would accept: one of these in a file, and it is called damaged. */
+/** Thrown for a formula that no spreadsheet program would accept. A file with a single one counts as damaged. */
 export class Malformed extends Error {}
 
-/** Several sheets stand in one name, such as "January:March". */
+/** The sheet of a place. One name may stand for several sheets, such as "January:March". */
 const SHEET = /(?:'((?:[^']|'')+)'|([\p{L}_][\p{L}\p{N}_.]*(?::[\p{L}_][\p{L}\p{N}_.]*)?))!/u
 const CELL = /\$?[A-Z]{1,3}\$?\d{1,7}/i
-/** `Sales[Amount]` and `Sales[[#This Row],[Amount]]`. */
+/** References to columns of tables, such as `Sales[Amount]` and `Sales[[#This Row],[Amount]]`. */
 export const TABLE_REFERENCE = /([\p{L}_\\][\p{L}\p{N}_.\\]*)\[(?:[^[\]]|\[[^[\]]*\])*\]/gu
 const TOKEN = new RegExp(
   [
@@ -56,7 +56,7 @@ function readPlace(found) {
 export function listPlaces(formula) {
   return [...tokens(formula)].flatMap((found) => {
     const { name } = found.groups
-    // Behind a bracket it lies in another file, as in [1]Prices!A1 and [1]!Rate.
+    // A place behind a bracket lies in another file, as in [1]Prices!A1 and [1]!Rate.
     if (/\]!?$/.test(formula.slice(0, found.index))) return []
     const isCall = formula[found.index + found[0].length] === '('
     return (
@@ -80,10 +80,10 @@ const STRENGTH = {
   '^': 6,
 }
 
-/** `row`: in which it stands. */
+/** `row` is the row in which the formula stands, which ROW() gives. */
 export function parseFormula(formula, row) {
   const list = [...tokens(formula.replace(/^=/, ''))].filter(({ groups }) => groups.space === undefined)
-  // Lists in braces, columns of tables and references to other files are right and not read here.
+  // Lists in braces, columns of tables and references to other files are valid, but not read here.
   const isForeign = list.some(({ groups }) => /^[{}[\]!:@#]$/.test(groups.sign ?? ''))
   const stop = () => {
     throw isForeign ? new Unknown(formula) : new Malformed(formula)
@@ -112,7 +112,7 @@ export function parseFormula(formula, row) {
   function prefix() {
     if (isSign('-') || isSign('+')) {
       const { sign } = list[place++].groups
-      // It binds more than "^" here: -2^2 is 4 in spreadsheets.
+      // A minus in front binds more than "^" in spreadsheets: there -2^2 is 4.
       const right = expression(5.5 + 1)
       return sign === '-' ? { type: 'operation', sign: '-', left: { type: 'value', value: 0 }, right } : right
     }
@@ -132,7 +132,7 @@ export function parseFormula(formula, row) {
     if (range) {
       const left = readPlace(found)
       if (!isSign(':')) return left
-      // Such as A1:INDEX(A:A,9).
+      // A range up to a calculated place, such as A1:INDEX(A:A,9).
       place += 1
       return { type: 'span', left, right: prefix() }
     }
@@ -147,7 +147,7 @@ export function parseFormula(formula, row) {
       args.push(isSign(',') ? { type: 'value', value: null } : expression())
       if (isSign(')')) break
       take(',')
-      // The last one may be left out as well.
+      // The last argument of a function may be left out as well.
       if (isSign(')')) args.push({ type: 'value', value: null })
     }
     take(')')
@@ -160,11 +160,11 @@ export function parseFormula(formula, row) {
   return tree
 }
 
-/** Functions from after 2007 stand in files with a mark; without it the program does not know them. */
+/** Functions from after 2007 stand in files with the mark "_xlfn.", without which programs don't know them. */
 const NEWER =
   /(?<![\w.])(?:XLOOKUP|XMATCH|TEXTJOIN|CONCAT|IFS|SWITCH|MAXIFS|MINIFS|IFNA|DAYS|STDEV\.[SP]|VAR\.[SP]|RANK\.(?:EQ|AVG)|PERCENTILE\.(?:INC|EXC)|QUARTILE\.(?:INC|EXC)|MODE\.SNGL|NORM\.\w+|ISOWEEKNUM|NUMBERVALUE|UNICHAR|UNICODE|FORMULATEXT|XOR|LET|LAMBDA|UNIQUE|SEQUENCE)(?=\()/gi
 
-/** `change` gets what stands outside of quotes. */
+/** Calls `change` with each part of a formula that stands outside of quotes. */
 export const outsideTexts = (formula, change) =>
   formula.replace(/"(?:[^"]|"")*"|[^"]+/g, (part) => (part.startsWith('"') ? part : change(part)))
 

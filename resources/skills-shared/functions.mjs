@@ -34,13 +34,13 @@ export function compare(one, other) {
   const empty = (value, beside) => value ?? { string: '', boolean: false }[typeof beside] ?? 0
   const [left, right] = [empty(one, other), empty(other, one)]
   if (rank(left) !== rank(right)) return rank(left) - rank(right)
-  // By the 15 digits that spreadsheets look at: 0.1 + 0.2 is 0.3 there.
+  // Spreadsheets compare the first 15 digits: 0.1 + 0.2 is 0.3 there.
   if (typeof left !== 'string') return Number(left).toPrecision(15) - Number(right).toPrecision(15)
   const [first, second] = [left.toLowerCase(), right.toLowerCase()]
   return first === second ? 0 : inOrder(first, second)
 }
 
-/** "Ä" stands before "b". */
+/** Compares texts in the order of the alphabet, in which "Ä" stands before "b". */
 const { compare: inOrder } = new Intl.Collator('en')
 
 const isRange = Array.isArray
@@ -53,12 +53,12 @@ export function cellsOf(argument) {
 const one = (argument) => (isRange(argument) ? (argument[0]?.[0] ?? null) : argument)
 const number = (argument, otherwise) => (argument === undefined ? otherwise : toNumber(one(argument)))
 const text = (argument) => toText(one(argument))
-/** Texts in a range do not count, those that stand in the formula do. */
+/** The numbers among the arguments. Texts in a range do not count; those in the formula itself do. */
 const numbers = (args) =>
   args.flatMap((argument) =>
     isRange(argument) ? cellsOf(argument).filter((value) => typeof value === 'number') : [toNumber(argument)],
   )
-/** Here, too. */
+/** The arguments of AND, OR and the like. As for `numbers`, texts in a range do not count. */
 const booleans = (args) => {
   const values = args.flatMap((argument) =>
     isRange(argument)
@@ -69,20 +69,20 @@ const booleans = (args) => {
 }
 const sum = (values) => values.reduce((total, value) => total + value, 0)
 const average = (values) => (values.length ? sum(values) / values.length : fail('#DIV/0!'))
-/** A column has more cells than a call takes arguments. */
+/** `Math.min(...values)` would fail, since a column has more cells than a call takes arguments. */
 const smallest = (values) => values.reduce((least, value) => Math.min(least, value), values[0] ?? 0)
 const largest = (values) => values.reduce((most, value) => Math.max(most, value), values[0] ?? 0)
 const sorted = (values) => values.toSorted((left, right) => left - right)
 
 const round = (value, digits, way) => {
   const factor = 10 ** digits
-  // 1.005 * 100 is a little less than 100.5 here, and 1.01 in every spreadsheet.
+  // In JavaScript 1.005 * 100 is a little less than 100.5, but every spreadsheet rounds 1.005 to 1.01.
   const scaled = Number((Math.abs(value) * factor).toPrecision(15))
   return (Math.sign(value) * way(scaled)) / factor
 }
 const halfUp = (value) => Math.floor(value + 0.5)
 
-/** ">5", "<>", "A*" or a value. */
+/** Makes a test for cells from `wanted`, a value or a condition such as ">5", "<>" or "A*". */
 function createTest(wanted) {
   if (typeof wanted !== 'string') return (value) => value === (wanted ?? 0)
   const [, sign, rest] = /^(<=|>=|<>|=|<|>)?(.*)$/s.exec(wanted)
@@ -127,7 +127,7 @@ const createPattern = (words) =>
     'is',
   )
 
-/** Places in the first range at which every range fits its condition. */
+/** The places at which each range fits its condition. */
 function matching(pairs) {
   const ranges = []
   for (let index = 0; index < pairs.length; index += 2) {
@@ -139,7 +139,10 @@ function matching(pairs) {
   }
   return places
 }
-/** Programs make the second one as large as the first, with cells that are not known here. */
+/**
+ * Refuses ranges of different size: spreadsheet programs stretch `values` to the size of `range`, over cells that are not
+ * known here.
+ */
 const alike = (values, range) => {
   if (cellsOf(values).length !== cellsOf(range).length) throw new Unknown('SUMIF')
   return values

@@ -23,7 +23,10 @@ export function parseMarkdown(text) {
   return blocks
 }
 
-/** Each mark takes the next footnote of its name, since chapters count their own. What no mark names stays in the text. */
+/**
+ * Each mark takes the next footnote of its name, since chapters may count their own. Footnotes that no mark names stay in
+ * the text.
+ */
 function joinNotes(blocks) {
   const [marks, notes] = [[], []]
   const collect = (found, siblings) => {
@@ -87,7 +90,8 @@ function parseBlocks(lines) {
     } else if (ITEM.test(line)) {
       const [list, next] = parseList(lines, place)
       const inner = list.items.flat()
-      // Sources are often written as a list of footnotes, of which only the dots would stay.
+      // Sources are often written as a list of footnotes. The footnotes replace that list, of which only the dots would
+      // stay.
       blocks.push(...(inner.length && inner.every(({ noteOf }) => noteOf) ? inner : [list]))
       place = next
     } else {
@@ -164,7 +168,7 @@ const joinLines = (lines) =>
     .map((line, index) => (index ? line.trimStart() : line))
     .join('\n')
     .replace(/(?: {2,}|\\|\n)\n/g, '<br>')
-    // Whoever ends the lines of an address so often does it with the last one, too.
+    // A backslash ends a line of an address. The one behind the last line, which many people write, is left out.
     .replace(/(<br>.*)\\$/, '$1')
     .replace(/([\u3000-\u9fff\uff00-\uffef])\n(?=[\u3000-\u9fff\uff00-\uffef])/g, '$1')
     .replace(/\n/g, ' ')
@@ -235,7 +239,7 @@ export function findNotes(found) {
   return [...marks.values()]
 }
 
-/** "24.66 €" in a cell stands in one line. */
+/** Whether a cell holds a figure such as "24.66 €", which must stay in one line. */
 export const isFigure = (cell) => /^[^\p{L}]{0,3}\d[\d\s.,'-]*\s?\S{0,4}$/u.test(plainText(cell))
 
 export const plainText = (pieces) => pieces.map(({ text, alt }) => text ?? alt ?? ' ').join('')

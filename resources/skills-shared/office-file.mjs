@@ -5,17 +5,17 @@ import { Refusal } from './command-line.mjs'
 import { escapeXml, findAll, get, parseXml, writeXml, XML_HEAD } from './xml.mjs'
 import { openZip, pack, unpack, writeZip } from './zip.mjs'
 
-/** In memory it takes many times as much. The longest books have a tenth of this. */
+/** A part takes many times as much memory once it is a tree. The longest books have a tenth of this. */
 const LARGEST_TEXT = 100 * 1024 * 1024
 const RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
-/** By its relation. It does not hold for a changed file. */
+/** The type of relation that leads to a digital signature, which does not hold for a changed file. */
 const SIGNATURE = 'origin'
 
-/** `isTemplate`: only its looks are wanted, so that it may also be a .dotx or .potx file, and have macros. */
+/** `isTemplate`: only the looks of the file are wanted, so that it may also be a .dotx or .potx file, and have macros. */
 export const openOffice = async (path, kind, options) => readOffice(await readFile(path), path, kind, options)
 
-/** `path` is what refusals call it. */
+/** `path` names the file in refusals. */
 export function readOffice(bytes, path, kind, { isTemplate = false } = {}) {
   if (bytes.toString('latin1', 0, 4) === '\xd0\xcf\x11\xe0') {
     throw new Refusal(
@@ -39,7 +39,7 @@ export function readOffice(bytes, path, kind, { isTemplate = false } = {}) {
       return toBytes()
     }
   }
-  // A small picture of its first page, which folders show.
+  // A thumbnail shows the template's first page, not that of the new document.
   if (isTemplate) office.unrelate('', 'thumbnail')
   return office
 }
@@ -50,7 +50,7 @@ const MAIN_TYPES = {
   pptx: 'application/vnd.openxmlformats-officedocument.presentationml.presentation.main+xml',
 }
 
-/** A file whose name and content say different kinds is not opened by its program. */
+/** Sets the kind of the file in its content types: a program does not open a file whose name says another kind. */
 function setKind(office, kind, isTemplate) {
   const types = findAll(office.tree('[Content_Types].xml'), 'Override')
   const main = types.find((type) => get(type, 'PartName') === `/${office.main}`)
@@ -81,7 +81,7 @@ export function createOffice(files) {
     trees.delete(name)
     files.set(name, pack(content))
   }
-  /** What is changed in a tree is written with the file. */
+  /** The tree of a part. What is changed in it is written with the file. */
   const tree = (name) => {
     if (!trees.has(name)) trees.set(name, parseXml(decodePart(read(name, LARGEST_TEXT))))
     return trees.get(name)
@@ -119,7 +119,7 @@ export function createOffice(files) {
     tree(list).children.push({ name: 'Relationship', attributes, children: [] })
     return id
   }
-  /** These parts and all that they lead to. */
+  /** Finds `parts` and all parts that they lead to. */
   const reach = (parts, found = new Set()) => {
     for (const part of parts) {
       if (found.has(part)) continue
@@ -131,7 +131,7 @@ export function createOffice(files) {
     }
     return found
   }
-  /** `which` are types or ids of relations. What only they lead to goes, too. */
+  /** Removes relations, named by their types or ids, with all parts that nothing else leads to. */
   const unrelate = (part, ...which) => {
     const gone = relations(part).filter(({ id, type }) => which.includes(id) || which.includes(type))
     if (!gone.length) return
@@ -153,7 +153,7 @@ export function createOffice(files) {
     )
     if (isKnown) return
     const entry = { name: element, attributes: { [key]: value, ContentType: type }, children: [] }
-    // Those for endings stand before those for single parts.
+    // The types for endings have to stand before those for single parts.
     if (element === 'Default') types.children.unshift(entry)
     else types.children.push(entry)
   }

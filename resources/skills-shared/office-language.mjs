@@ -1,4 +1,4 @@
-/** After texts were changed: their language, and the side from which they are read. */
+/** Gives changed texts their language, and the side from which they are read. */
 import { directSlide, nameSlideLanguage } from './slide-language.mjs'
 import { isFromRight } from './text-language.mjs'
 import { directTexts, nameLanguage } from './word-language.mjs'
@@ -13,7 +13,7 @@ export function tellLanguage(office, kind, texts, before, language) {
   const wasRight = isFromRight(before.join(' '))
   const isRight = language ? isFromRight(after.join(' ')) : wasRight
   const isTurned = isRight !== wasRight
-  // The texts of diagrams are none of Word's own.
+  // Texts of diagrams are left out, since they don't have Word's own elements.
   const isOwn = ({ part }) => part && !(kind === 'docx' && part.includes('/diagrams/'))
   const changed = texts.filter((text, index) => isOwn(text) && after[index] !== before[index])
   const fromRight = changed.filter(({ pieces }) => isFromRight(pieces.join(''), isRight))
@@ -26,10 +26,10 @@ export function tellLanguage(office, kind, texts, before, language) {
     return
   }
   const roots = parts.map((part) => office.tree(part))
-  // Some programs call this prefix otherwise.
+  // New elements get the prefix "w", which is declared here for files that use another one.
   for (const { attributes, name } of roots)
     attributes['xmlns:w'] ??= attributes[`xmlns:${name.split(':')[0]}`] ?? attributes.xmlns
-  // A letterhead stays where it is.
+  // Headers and footers are not turned, so that a letterhead stays where it is.
   if (isTurned) for (const root of roots) directTexts(root, isRight && !/hdr|ftr/.test(root.name))
   else for (const { paragraph } of fromRight) directTexts({ children: [paragraph] }, isRight)
   if (language) for (const { paragraph } of changed) nameLanguage(paragraph, language)

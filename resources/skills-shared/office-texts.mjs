@@ -1,4 +1,4 @@
-/** The paragraphs of an office file, each as the texts that have a look of their own in it. */
+/** The paragraphs of an office file, each split into the texts that look different. */
 import { readChoice, writeChoice } from './word-choices.mjs'
 import { find, findAll, findDeep, get, isNamed, textOf, writeXml } from './xml.mjs'
 
@@ -11,7 +11,8 @@ const PARTS = {
 export function listTexts(office, kind) {
   const parts = office.names().filter((name) => PARTS[kind].test(name))
   const texts = parts.toSorted(byNumber).flatMap((part) => {
-    // Some programs write texts into the cells themselves; the sheets of others are large and hold none.
+    // Sheets are only read if they hold texts themselves, as those of some programs do. The others are large, and their
+    // texts stand elsewhere.
     if (part.includes('worksheets') && !office.read(part).includes('inlineStr')) return []
     const root = office.tree(part)
     const isOfCells = kind === 'xlsx' && !part.includes('drawings')
@@ -26,7 +27,7 @@ export function listTexts(office, kind) {
       const groups = groupRuns(paragraph)
       for (const group of groups) group.control = controls.get(group.nodes[0])
       const isEmpty = !groups.some(({ text }) => text.trim())
-      // Forms that are typed into keep blanks where the text belongs.
+      // A place to be filled in is a text of blanks, or an empty cell, which gets an empty text here.
       if (isEmpty && !groups.length && free.has(paragraph)) groups.push(newGroup(paragraph))
       const used = isEmpty ? groups.slice(0, 1) : groups
       const key = `${part.replace(/^\w+\/|\.xml$/g, '')} ${index + 1}`
@@ -38,13 +39,13 @@ export function listTexts(office, kind) {
 }
 
 function isFree(cell) {
-  // What lies below a joined cell never shows.
+  // Of joined cells only the first shows its text.
   const joined = find(cell, 'tcPr', 'vMerge')
   const isHidden = get(cell, 'hMerge') || get(cell, 'vMerge') || (joined && get(joined, 'val') !== 'restart')
   return !isHidden && ![...findDeep(cell, 't')].some((text) => textOf(text).trim())
 }
 
-/** A text where none was, in the looks that the paragraph has ready for it. */
+/** A text for an empty paragraph, in the looks that the paragraph has ready for it. */
 function newGroup(paragraph) {
   const prefix = paragraph.name.slice(0, -1)
   const write = (text) => {
@@ -64,7 +65,7 @@ function newGroup(paragraph) {
   return { text: '', write }
 }
 
-/** By their texts, the fields of a form that show what to type there, or a box to tick. */
+/** The fields of a form that show what to type there, or a box to tick, each by the elements of its text. */
 function findControls(root) {
   const controls = new Map()
   for (const control of findDeep(root, 'sdt')) {
@@ -75,7 +76,7 @@ function findControls(root) {
   return controls
 }
 
-/** Else what was filled in goes on being grey, and vanishes when somebody clicks on it. */
+/** Marks a field as filled in: otherwise its text stays grey, and vanishes when somebody clicks on it. */
 function settleControl(control, text) {
   const settings = find(control, 'sdtPr')
   settings.children = settings.children.filter((child) => !isNamed(child, 'showingPlcHdr'))
@@ -111,23 +112,23 @@ function listNumbering(office) {
 
 const byNumber = (one, other) => one.localeCompare(other, 'en', { numeric: true })
 
-/** What stands between two texts and has to stay there, such as the tabs of a header in three parts. */
+/** Elements between two texts that have to stay there, such as the tabs of a header in three parts. */
 const BETWEEN =
   'br cr tab ptab drawing pict object sym fldChar footnoteReference endnoteReference noBreakHyphen softHyphen'.split(
     ' ',
   )
 
-/** All of these but a hyphen that only shows at the end of a line. */
+/** Whether an element shows between two texts, as all of `BETWEEN` do but a hyphen that only shows at the end of a line. */
 export const partsWords = (element) =>
   BETWEEN.some((name) => isNamed(element, name)) && !isNamed(element, 'softHyphen')
 
-/** Programs split texts without need: at each correction, each change of the language. */
+/** Joins texts that look alike: programs split them without need, at each correction and each change of the language. */
 function groupRuns(paragraph) {
   const groups = []
   let last
   /** Whether something is seen between the last text and the next one. */
   let isApart = false
-  /** A link or a tracked insertion, whose text stays its own. */
+  /** The link or tracked insertion around a text, which is not joined with texts outside of it. */
   let owner
   const walk = (element, parent) => {
     for (const child of element.children) {

@@ -1,6 +1,7 @@
 /**
- * Chinese texts from before Unicode have two bytes for each sign, of which the second may be a letter. So may be what follows an
- * umlaut, but then hardly any pair is one of the usual signs. "€" has a byte alone, in either, and rare signs have four.
+ * Tells Chinese from Western texts in encodings from before Unicode. A Chinese sign has two bytes, of which the second may
+ * be a letter. An umlaut with the letter behind it looks like one, but hardly any such pair is one of the usual signs. "€"
+ * is a single byte in both, and rare signs have four.
  */
 export function isChinese(bytes) {
   let [usual, rare] = [0, 0]
@@ -22,6 +23,6 @@ export function isChinese(bytes) {
 
 const isDigit = (byte) => byte >= 0x30 && byte <= 0x39
 
-/** Whether a sign with four bytes begins there. */
+/** Whether a sign with four bytes begins at `at`. */
 export const isOfFour = (bytes, at) =>
   bytes[at] > 0x80 && isDigit(bytes[at + 1]) && bytes[at + 2] > 0x80 && isDigit(bytes[at + 3])

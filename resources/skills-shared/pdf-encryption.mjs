@@ -63,7 +63,7 @@ function findLongKey(dict, revision) {
   return Buffer.concat([decipher.update(dict.get('UE').subarray(0, 32)), decipher.final()])
 }
 
-/** For an empty password. */
+/** The hash of an empty password, as revision 6 makes it. */
 function hashLong(salt) {
   let key = createHash('sha256').update(salt).digest()
   for (let round = 0, last = 0; round < 64 || last > round - 32; round += 1) {

@@ -10,7 +10,7 @@ const asList = (value) =>
 
 export const openPdf = async (path) => readPdf(await readFile(path), path)
 
-/** `path` names it in what is said about it. Fails once more than `most` bytes were unpacked in all. */
+/** `path` names the file in refusals. Fails once more than `most` bytes were unpacked in all. */
 export function readPdf(bytes, path, most = Number.POSITIVE_INFINITY) {
   if (!bytes.subarray(0, 2048).includes('%PDF-'))
     throw new Refusal(`${path} is not a PDF file, whatever its name says.`)
@@ -21,7 +21,7 @@ export function readPdf(bytes, path, most = Number.POSITIVE_INFINITY) {
   let trailer = readPlaces(bytes, places)
   if (!trailer?.has('Root')) trailer = searchPlaces(bytes, places)
 
-  /** What a reference stands for; everything else stands for itself. */
+  /** The object for which a reference stands. Any other value is returned as it is. */
   function get(value) {
     for (let count = 0; value instanceof Ref && count < 20; count += 1) value = load(value.number)
     return value
@@ -138,7 +138,10 @@ export function sizeOf({ get }, { dict }) {
   return (get(dict.get('Rotate')) ?? 0) % 180 ? [height, width] : [width, height]
 }
 
-/** Along the lists of places, from the newest back. Answers the newest trailer, or undefined when one is damaged. */
+/**
+ * Reads the lists that say where each object stands, from the newest back. Answers the newest trailer, or undefined when a
+ * list is damaged.
+ */
 function readPlaces(bytes, places) {
   const tail = bytes.toString('latin1', Math.max(0, bytes.length - 2048))
   const starts = [...tail.matchAll(/startxref\s+(\d+)/g)]
@@ -174,7 +177,7 @@ function readTable(reader, places) {
     if (typeof first !== 'number' || typeof count !== 'number') return undefined
     for (let index = 0; index < count; index += 1) {
       const [place, generation, kind] = [reader.next(), reader.next(), reader.next()]
-      // A damaged file may speak of billions that it does not hold.
+      // The list of a damaged file may announce billions of objects that it does not hold.
       if (kind === undefined) return undefined
       // Each file has an object 0 that is never used. Some scanners count it as 1, and all others one too high.
       if (index === 0 && first === 1 && generation === 65535 && kind?.value === 'f') first = 0

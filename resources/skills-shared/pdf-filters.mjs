@@ -4,7 +4,7 @@ import { Name } from './pdf-syntax.mjs'
 
 const LARGEST = 1 << 29
 
-/** Undefined for pictures in formats of their own. */
+/** Answers undefined for pictures in formats of their own, such as JPEG. */
 export function unpackStream(bytes, filters, settings) {
   let content = bytes
   for (const [index, filter] of filters.entries()) {
@@ -16,7 +16,7 @@ export function unpackStream(bytes, filters, settings) {
 }
 
 const inflate = (bytes, settings) => {
-  // What is there of a damaged stream is better than nothing.
+  // Of a damaged stream, the part that can be unpacked is kept.
   const options = { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: LARGEST }
   let content
   try {
@@ -104,7 +104,7 @@ function unpackLzw(bytes, early) {
     if (!entry) break
     parts.push(entry)
     length += entry.length
-    // Twelve bits may stand for thousands of letters.
+    // A code of twelve bits may stand for thousands of letters, so the length is limited.
     if (length > LARGEST) return Buffer.alloc(0)
     if (previous) table.push(Buffer.concat([previous, entry.subarray(0, 1)]))
     previous = entry

@@ -41,7 +41,7 @@ const decodeAll = (encoding) =>
     code < 32 ? undefined : new TextDecoder(encoding).decode(Buffer.from([code])),
   )
 const TABLES = { WinAnsiEncoding: 'windows-1252', MacRomanEncoding: 'macintosh' }
-/** The upper half of what fonts say of themselves when nobody else does. */
+/** Letters of the "standard" encoding, which holds for fonts that name no other. */
 const STANDARD = {
   39: '’',
   96: '‘',

@@ -19,7 +19,7 @@ export class Stream {
     this.bytes = bytes
   }
 }
-/** A word of a content stream or of the file's frame. */
+/** A keyword of a content stream, or of the file's own structure. */
 export class Word {
   constructor(value) {
     this.value = value
@@ -30,7 +30,7 @@ const isBlank = (code) => code === 32 || (code >= 9 && code <= 13) || code === 0
 const isDelimiter = (code) => '()<>[]{}/%'.includes(String.fromCharCode(code))
 const ESCAPES = { n: 10, r: 13, t: 9, b: 8, f: 12 }
 
-/** Reads one thing after another; undefined at the end. */
+/** Reads one value after another from `bytes`; undefined at the end. */
 export class Reader {
   constructor(bytes, place = 0) {
     this.bytes = bytes
@@ -64,7 +64,7 @@ export class Reader {
     }
     const text = this.readPlain()
     if (/^[-+]?(?:\d+\.?\d*|\.\d+)$/.test(text)) return this.readNumber(text)
-    // Seen in the wild, and read as a number everywhere.
+    // Malformed numbers such as "--5" stand in real files, and every program reads them.
     if (/^[-+.\d][-\d.]*$/.test(text)) return Number.parseFloat(text.replace(/^--/, '-')) || 0
     return { true: true, false: false, null: null }[text] ?? (text === 'null' ? null : new Word(text))
   }
@@ -80,7 +80,7 @@ export class Reader {
     return this.bytes.toString('latin1', start, this.place)
   }
 
-  /** "12 0 R" is one thing. */
+  /** "12 0 R" is a single reference, and not two numbers and a word. */
   readNumber(text) {
     if (/^\d+$/.test(text)) {
       const after = /^[\s\0]+(\d+)[\s\0]+R(?![^\s\0()<>[\]{}/%])/.exec(
@@ -158,7 +158,7 @@ export class Reader {
   }
 }
 
-/** As it stands in a file. */
+/** Writes a value as it stands in a file. */
 export function write(value) {
   if (value === null || value === undefined) return 'null'
   if (value instanceof Name) {
@@ -174,7 +174,7 @@ export function write(value) {
   return String(value)
 }
 
-/** Texts that people read, such as titles and the values of forms. */
+/** Decodes texts that people read, such as titles and the values of forms. */
 export function readWords(bytes) {
   if (!Buffer.isBuffer(bytes)) return ''
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes)

@@ -13,7 +13,7 @@ const multiply = ([a, b, c, d, e, f], [g, h, i, j, k, l]) => [
 ]
 const START = [1, 0, 0, 1, 0, 0]
 
-/** What is printed on it, each with its place. */
+/** The texts that are printed on a page, each with its place. */
 export function readPieces(pdf, page) {
   const { get, unpack } = pdf
   const contents = [get(page.dict.get('Contents'))]
@@ -33,12 +33,12 @@ export function readPageText(pdf, page, { isSorted = false } = {}) {
   const pieces = readPieces(pdf, page)
   const own = pieces.length
   for (const note of get(page.dict.get('Annots')) ?? []) readAnnotation(pdf, get(note), pieces)
-  // On a page that is shown turned, lines run across as it is read.
+  // A page that is shown turned has its lines across the paper, so its texts are turned as well.
   const turned = (((get(page.dict.get('Rotate')) ?? 0) % 360) + 360) % 360
   const turn = { 90: [0, -1, 1, 0, 0, 0], 180: [-1, 0, 0, -1, 0, 0], 270: [0, 1, -1, 0, 0, 0] }[turned]
   return join(
     turn ? pieces.map((piece) => ({ ...piece, matrix: multiply(piece.matrix, turn) })) : pieces,
-    // What was filled in stands beside the words that ask for it.
+    // Texts that were filled in come last, and have to be sorted to stand beside the words that ask for them.
     isSorted || pieces.length > own,
   )
 }
@@ -46,7 +46,7 @@ export function readPageText(pdf, page, { isSorted = false } = {}) {
 const HIDDEN = 2
 const UNSEEN = ['Link', 'Popup', 'PrinterMark', 'TrapNet', 'Screen', 'Sound', 'Movie']
 
-/** What was filled into a form, or typed onto the page, lies over it. */
+/** Texts that were filled into a form, or typed onto the page, are annotations: they lie over it. */
 function readAnnotation(pdf, note, pieces) {
   const { get, unpack } = pdf
   if (!(note instanceof Map) || get(note.get('F')) & HIDDEN) return
@@ -65,7 +65,7 @@ function readAnnotation(pdf, note, pieces) {
     run(pdf, unpack(look) ?? Buffer.alloc(0), get(look.dict.get('Resources')) ?? new Map(), place, pieces, 1)
   }
   if (pieces.length > before) return
-  // Some programs leave it to the reader to draw what was typed.
+  // Some programs store only what was typed into a field, and leave it to the reader to draw it.
   const parent = get(note.get('Parent'))
   const typed = get(note.get('V')) ?? get(parent?.get?.('V')) ?? get(note.get('Contents'))
   const text = typed && !nameOf(typed) ? readWords(typed) : ''
@@ -174,7 +174,7 @@ function run(pdf, bytes, resources, base, pieces, depth) {
       const inner = get(form.dict.get('Resources')) ?? resources
       run(pdf, unpack(form) ?? Buffer.alloc(0), inner, multiply(own, state.matrix), pieces, depth + 1)
     },
-    // The bytes of a picture within the page may look like anything.
+    // The bytes of a picture within the page are skipped, since they may look like commands.
     ID: () => {
       const end = /[\s\0]EI(?=[\s\0]|$)/.exec(bytes.toString('latin1', reader.place))
       reader.place = end ? reader.place + end.index + 3 : bytes.length
@@ -191,10 +191,15 @@ function run(pdf, bytes, resources, base, pieces, depth) {
   }
 }
 
-/** Letters that are only drawn otherwise, such as "ﬁ". Others mean something: "m²" is not "m2". */
+/**
+ * Letters that are only another form of usual ones, such as "ﬁ", and are replaced by these. Others mean something: "m²" is
+ * not "m2".
+ */
 const OTHER_FORMS = /[\u2e80-\u2fdf\uf900-\ufdff\ufe70-\ufefc\u00a0\u2000-\u200a\u202f\u3000]/g
 
-/** A gap is a blank, a wide one a new column, another height a new line. */
+/**
+ * Joins the pieces of a page's text. A gap between two becomes a blank, a wide gap a new column, another height a new line.
+ */
 function join(pieces, isSorted) {
   const placed = pieces.map(({ text, matrix, end }) => {
     const size = Math.hypot(matrix[2], matrix[3]) || 1

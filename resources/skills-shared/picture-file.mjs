@@ -6,7 +6,7 @@ import { asStored, Refusal } from './command-line.mjs'
 
 const TYPES = { png: 'image/png', jpeg: 'image/jpeg', gif: 'image/gif' }
 
-/** `source` as it stands in a text that lies in `folder`. */
+/** Reads a picture that a text in `folder` names as `source`. */
 export async function readPicture(source, folder) {
   if (/^https?:|^data:/.test(source)) {
     throw new Refusal(
@@ -46,14 +46,14 @@ function isTurned(bytes) {
     }
     return false
   } catch (error) {
-    // Damaged notes say nothing.
+    // Damaged notes of a camera count as none.
     if (error instanceof RangeError) return false
     throw error
   }
 }
 
 async function makeUpright(bytes) {
-  // Few texts have such photos, and all others need no browser.
+  // Imported only now, since few texts have such photos, and all others need no browser.
   const { withBrowser } = await import('./browser.mjs')
   return withBrowser(async (page) => {
     await page.showPage('<!doctype html>', '.')
@@ -61,7 +61,7 @@ async function makeUpright(bytes) {
   })
 }
 
-/** Runs in the browser, which looks at the note. */
+/** Runs in the browser, which turns a photo as its note says. */
 async function draw(source) {
   const picture = Object.assign(new Image(), { src: source })
   await picture.decode()
@@ -83,7 +83,7 @@ export function measure(bytes) {
   let place = 2
   while (place + 9 < bytes.length) {
     const mark = bytes[place + 1]
-    // The frame says the size; of the marks around it these three are something else.
+    // Marks from 0xc0 to 0xcf begin the frame, which says the size; only these three are something else.
     if (mark >= 0xc0 && mark <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(mark)) {
       return { type: 'jpeg', height: bytes.readUInt16BE(place + 5), width: bytes.readUInt16BE(place + 7) }
     }
@@ -92,7 +92,7 @@ export function measure(bytes) {
   return undefined
 }
 
-/** Three kinds of it say their size in three ways. */
+/** WebP files are of three kinds, each of which says its size in another way. */
 function measureWebp(bytes) {
   const kind = String.fromCharCode(bytes[15])
   if (kind === 'X')

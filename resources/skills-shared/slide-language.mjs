@@ -3,8 +3,8 @@ import { isFromRight, splitFromRight } from './text-language.mjs'
 import { find, findAll, findDeep, get, isNamed, textOf, wordsOf } from './xml.mjs'
 
 /**
- * Each text box of a slide gets the direction of its text, and in slides that are read from the right all of them do. With
- * `isTurned` they had another one, and so had the columns of their tables.
+ * Each text box of a slide gets the direction of its text; in slides that are read from the right, all boxes get this one.
+ * `isTurned`: the slide was read from the other side before, so the columns of its tables change their order as well.
  */
 export function directSlide(office, part, isRight, isTurned = false) {
   const slide = office.tree(part)
@@ -26,7 +26,7 @@ function turn(paragraph, isRight, isCentred) {
     text.children = [splitFromRight(textOf(text)).join('')]
 }
 
-/** Column by column, since not every program knows tables that are read from the right. */
+/** Turns the order of the columns themselves, since not every program knows tables that are read from the right. */
 function turnTable(table) {
   const { attributes } = settingsOf(table, 'tblPr')
   if (attributes.rtl === '1') {

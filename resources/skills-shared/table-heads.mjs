@@ -7,7 +7,7 @@ import { find, findAll, findDeep, get, textOf } from './xml.mjs'
 
 export function renameTableColumns(office) {
   const sheets = office.names().filter((name) => /^xl\/worksheets\/[^/]+\.xml$/.test(name))
-  /** Of each table, its new names by the old ones. */
+  /** For each table, the new names of its columns by the old ones. */
   const renamed = new Map()
   for (const sheet of sheets) {
     for (const { target } of office.relations(sheet).filter(({ type }) => type === 'table')) {

@@ -1,7 +1,10 @@
 /** The language of a text, and the side from which it is read. */
 import { Refusal } from './command-line.mjs'
 
-/** What programs call the language that an agent names: "de-DE" for "de". Undefined where none was named. */
+/**
+ * The full code of the language that an agent names, as office programs write it: "de-DE" for "de". Undefined where none was
+ * named.
+ */
 export function readLanguage(code) {
   if (code === undefined) return undefined
   const known = /^[a-z]{2,3}(-\w{2,8})*$/i.test(code) && new Intl.Locale(code).maximize()
@@ -15,9 +18,9 @@ const FROM_RIGHT = `[${SCRIPTS.map((script) => `\\p{scx=${script}}`).join('')}]`
 const READ_FROM_RIGHT = new RegExp(`(?=\\p{L})${FROM_RIGHT}`, 'v')
 
 /**
- * Whether a text is read from the right, as most of its words are. `around` says it for the whole in which it stands. From the
- * right, one such word is enough there, and a text without words, such as a number, goes with the others; from the left, the
- * first word has to be one, too, which it is not in "Buyer: محمد علي".
+ * Whether a text is read from the right, as it is when at least half of its words are. `around` says so for the whole in
+ * which it stands, and holds for texts without words, such as numbers. Within a text from the right, one such word is
+ * enough. Within one from the left, the first word has to be one, too, which it is not in "Buyer: محمد علي".
  */
 export function isFromRight(text, around) {
   const words = text.split(/\s+/).filter((word) => /\p{L}/u.test(word))

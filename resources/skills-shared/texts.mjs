@@ -23,7 +23,7 @@ const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]     
        node texts.mjs replace FILE CHANGES.json --out NEW_FILE          CHANGES.json: { "old text": "new text", … }
          [--parts]                                                   also within longer words and numbers`
 
-/** What is made of them is a file of the usual kind. */
+/** A changed template is written as a file of the usual kind. */
 const TEMPLATES = { dotx: 'docx', potx: 'pptx', xltx: 'xlsx' }
 
 const SHOWN_RESULTS = 20
@@ -136,8 +136,9 @@ function apply(texts, wanted, kind, office) {
 }
 
 /**
- * Also where a text runs over several looks: what the new one has in common with the old one keeps them. All places are found
- * first, so that "buyer" and "seller" can take each other's. Answers how many texts have changed, and what to say of it.
+ * Replaces words, also where they run over several looks: what the new words have in common with the old ones keeps its
+ * look. All places are found first, so that "buyer" and "seller" can take each other's. Answers how many texts have changed,
+ * and what to say of it.
  */
 function replace(texts, wanted, hasParts) {
   if (Object.hasOwn(wanted, ''))
@@ -146,7 +147,7 @@ function replace(texts, wanted, hasParts) {
     old,
     value: String(value),
     shown: [],
-    /** The longer words and numbers of which it is a part. */
+    /** Longer words and numbers in the file of which `old` is only a part. */
     longer: new Set(),
   }))
   let count = 0
@@ -154,7 +155,7 @@ function replace(texts, wanted, hasParts) {
     const [whole, breaks] = [text.pieces.join(''), findBreaks(text)]
     const found = changes
       .flatMap((change) => findWords(whole, change.old, breaks).map((place) => ({ ...place, change })))
-      // Of two that begin at the same place, the longer one is meant.
+      // Of two matches that begin at the same place, the longer one counts.
       .toSorted((one, other) => one.start - other.start || other.end - one.end)
     const places = []
     for (const place of found.filter((each) => hasParts || !each.whole))
@@ -188,10 +189,10 @@ function replace(texts, wanted, hasParts) {
 
 const firstOf = (words) => words.slice(0, MOST_SHOWN).join(', ') + (words.length > MOST_SHOWN ? ', …' : '')
 
-/** Whoever needs all reads the new file. */
+/** The most places that are listed: an agent who needs all of them reads the new file. */
 const MOST_SHOWN = 20
 
-/** Where a tab or the like stands between two pieces of a text. */
+/** The places in a text where a tab or the like stands between two pieces. */
 function findBreaks({ groups }) {
   let place = 0
   return new Set(

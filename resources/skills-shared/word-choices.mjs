@@ -4,7 +4,10 @@ import { find, findAll, get, isSwitchedOn } from './xml.mjs'
 
 const BOX = { off: '☐', on: '☒' }
 
-/** What `field`, the beginning of a field, shows as a box or as the chosen entry of a list; undefined for other fields. */
+/**
+ * What a field of a form shows: a box, or the chosen entry of a list. `field` is its first element; undefined for other
+ * fields.
+ */
 export function readChoice(field) {
   const data = find(field, 'ffData')
   const box = find(data, 'checkBox')
@@ -26,7 +29,7 @@ export function writeChoice(field, text) {
   const [owner, name] = list ? [list, 'result'] : [find(field, 'ffData', 'checkBox'), 'checked']
   const others = owner.children.filter((child) => child !== find(owner, name))
   const value = { name: `w:${name}`, attributes: { 'w:val': String(chosen) }, children: [] }
-  // What is chosen stands before the entries of a list, and behind the looks of a box.
+  // The choice has to stand before the entries of a list, but after the looks of a box.
   owner.children = list ? [value, ...others] : [...others, value]
 }
 

@@ -5,7 +5,7 @@ export function writeFormula(element) {
   const parts = element.children.filter((child) => typeof child === 'object')
   return parts.reduce((text, part, index) => {
     const next = writePart(part)
-    // What follows a fraction or a power would else belong to it.
+    // Without a blank, what follows a fraction or a power would seem to belong to it.
     const isApart =
       index && !isNamed(parts[index - 1], 'r') && /^[\p{L}\p{N}(]/u.test(next) && /\S$/.test(text)
     return `${text}${isApart ? ' ' : ''}${next}`

@@ -5,12 +5,12 @@ import { find, findDeep, get, isNamed, isSwitchedOn, textOf, wordsOf } from './x
 const make = (name, attributes = {}, children = []) => ({ name: `w:${name}`, attributes, children })
 
 /**
- * Each paragraph below `root` gets the direction of its text, a table or list that of all its texts. `around` is the direction
- * of the whole, which what has no words takes.
+ * Each paragraph below `root` gets the direction of its text, a table or list that of all its texts. `around` is the
+ * direction of the whole, which parts without words take.
  */
 export function directTexts(root, around) {
   for (const box of [root, ...findDeep(root, 'txbxContent')]) directBlocks(box, around)
-  // Where a text stands in columns, the first of them is at the right.
+  // In sections that are read from the right, the first column of text is at the right.
   for (const section of findDeep(root, 'sectPr'))
     if (around || find(section, 'bidi')) put(section, 'sectPr', 'bidi', around ? {} : { 'w:val': '0' })
 }
@@ -35,7 +35,7 @@ function directBlocks(root, around) {
       list = undefined
       const isRight = isFromRight(wordsOf(child), around)
       turn(child, isRight)
-      // A name or an address between texts from the right stands at their side.
+      // A name or an address among texts from the right stands at the right as well.
       if (around && !isRight) moveRight(child, isRight)
     }
   }
@@ -50,18 +50,20 @@ function directTable(table, around) {
   for (const paragraph of findDeep(table, 'p')) {
     const isOwn = isFromRight(wordsOf(paragraph), isRight)
     turn(paragraph, isOwn)
-    // Figures stand below each other by their last digit, whichever way a table is read.
+    // Figures in a table are aligned at the right, by their last digit, whichever way the table is read.
     if (isRight || isOwn) moveRight(paragraph, isOwn)
   }
 }
 
-/** What programs call "left" is where a text begins. */
+/**
+ * Puts a paragraph at the right. If it is read from the right, programs call this side "left", since its text begins there.
+ */
 function moveRight(paragraph, isFromRight) {
   if (!['center', 'both'].includes(get(find(paragraph, 'pPr', 'jc'), 'val')))
     set(paragraph, 'pPr', 'jc', { 'w:val': isFromRight ? 'left' : 'right' })
 }
 
-/** In the order in which they have to stand: programs refuse another one. */
+/** The settings of each element in the order in which they have to stand: programs refuse another one. */
 const ORDER = {
   tblPr: 'tblStyle tblpPr tblOverlap bidiVisual tblStyleRowBandSize tblStyleColBandSize tblW jc',
   pPr: 'pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs suppressAutoHyphens kinsoku wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc',
@@ -88,7 +90,10 @@ function put(settings, kind, name, attributes = {}) {
   settings.children.splice(place + 1, 0, make(name, attributes))
 }
 
-/** Nothing is written where all is as it was: most documents know no other direction. */
+/**
+ * Sets the direction of a paragraph. Those that are read from the left and always were stay untouched: most documents have
+ * no others.
+ */
 function turn(paragraph, isRight) {
   if (!isRight && !isSwitchedOn(find(paragraph, 'pPr'), 'bidi')) return
   set(paragraph, 'pPr', 'bidi', isRight ? {} : { 'w:val': '0' })
@@ -98,7 +103,7 @@ function turn(paragraph, isRight) {
 /** In a text from the right, what is read from the left has to stand in runs of its own. */
 function turnRuns(element, isRight) {
   element.children = element.children.flatMap((child) => {
-    // The runs of a formula are others, which know neither.
+    // The runs of a formula are of another kind, without a direction.
     if (typeof child === 'string' || isNamed(child, 'p') || isNamed(child, 'oMath')) return child
     const settings = find(child, 'rPr')
     if (!isNamed(child, 'r')) turnRuns(child, isRight)
@@ -125,7 +130,7 @@ function turnRuns(element, isRight) {
   })
 }
 
-/** Runs that are read from the right have a size and a weight of their own: here both ways get those that are seen. */
+/** Runs have two settings each for size, bold and italic, one for each direction: both get the one that was seen. */
 function keepLooks(settings) {
   const isRight = isSwitchedOn(settings, 'rtl')
   for (const [usual, own] of [
@@ -140,7 +145,7 @@ function keepLooks(settings) {
   }
 }
 
-/** Which languages a program checks and reads aloud by another setting than the one of most. */
+/** The attribute in which Word keeps a language, by its script; those of all other scripts are in `bidi`. */
 const KINDS = {
   Latn: 'val',
   Cyrl: 'val',

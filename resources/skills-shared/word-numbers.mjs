@@ -32,7 +32,7 @@ function toRoman(number) {
 const letters = (alphabet) => (number) =>
   number > 0 ? alphabet[(number - 1) % alphabet.length].repeat(Math.ceil(number / alphabet.length)) : '0'
 const fromList = (signs) => (number) => signs[number - 1] ?? String(number)
-/** These begin anew behind the last one. */
+/** Numbers from a row of signs, which begins again after the last one. */
 const round = (signs) => (number) => signs[(number - 1) % signs.length] ?? String(number)
 const fromSign = (first, last) => (number) =>
   number > 0 && number <= last ? String.fromCodePoint(first.codePointAt(0) + number - 1) : String(number)
@@ -133,7 +133,7 @@ export function createNumbers(numbering, listOfStyle) {
   const definitions = byId('abstractNum', 'abstractNumId')
   const known = new Map()
   const counts = new Map()
-  /** The levels of lists that begin anew and have done so. */
+  /** The levels at which lists have begun. A number that a list sets for its start counts only the first time. */
   const begun = new Set()
 
   /** The levels of a list, with what it changes in its definition. */

@@ -15,7 +15,7 @@ export function createParagraphs(office) {
   const styles = new Map(findAll(treeOf('styles'), 'style').map((style) => [get(style, 'styleId'), style]))
   const nameOf = (id) => get(find(styles.get(id), 'name'), 'val')?.toLowerCase() ?? ''
 
-  /** Along the styles that a style is based on. */
+  /** What `look` finds in a style, or else in the nearest of those that it is based on. */
   const inherit = (id, look) => {
     for (let count = 0; id && count < 20; count += 1) {
       const style = styles.get(id)
@@ -46,7 +46,7 @@ export function createParagraphs(office) {
       : undefined
   }
 
-  /** Undefined for what stands in no list. */
+  /** The list in which a paragraph stands, and its level there. */
   const placeOf = (settings, style) => {
     const own = find(settings, 'numPr')
     const ofStyle = inherit(style, (each, id) => {
@@ -64,14 +64,14 @@ export function createParagraphs(office) {
 
   return (root) => {
     const found = new Map()
-    /** The levels of the entries in which the next one lies. */
+    /** The levels of the list entries in which the next paragraph lies. */
     let around = []
     for (const paragraph of findDeep(root, 'p')) {
       const settings = find(paragraph, 'pPr')
       const id = get(find(settings, 'pStyle'), 'val')
       const place = placeOf(settings, id)
       const heading = headingOf(settings, id)
-      // One whose end was deleted goes on in the next.
+      // A paragraph whose end was deleted is one with the next, which gets the number.
       const isOpen = find(settings, 'rPr', 'del') !== undefined
       const label = place && !isOpen ? numbers.next(place.id, place.level) : undefined
       if (place && !heading) around = around.filter((level) => level < place.level)

@@ -9,7 +9,7 @@ import { writeFormula } from './word-formulas.mjs'
 import { signOf } from './word-signs.mjs'
 import { find, findAll, findDeep, get, isNamed, isSwitchedOn, localName, textOf } from './xml.mjs'
 
-/** They stand around text and say something about it. */
+/** Elements that stand around text and only say something about it. */
 const AROUND = ['dir', 'bdo', 'smartTag', 'customXml', 'fldSimple']
 
 /** Changes the tree of `part`. */
@@ -18,7 +18,7 @@ export function makePlain(office, part) {
   const say = (text) => textLike(root, text)
   const run = (text) => like(root, 'r', [say(text)])
 
-  /** What text boxes hold is put into `boxes`: it comes behind the paragraph. */
+  /** Paragraphs within text boxes are put into `boxes`, and come behind the paragraph that holds the box. */
   const walk = (element, boxes) => {
     element.children = element.children.filter(isElement).flatMap((child) => {
       const name = localName(child)
@@ -98,13 +98,13 @@ export function makePlain(office, part) {
     }
     const pictures = [...findDeep(graphic, 'pic'), ...findDeep(graphic, 'imagedata')]
     if (!pictures.length) return describeGraphic(graphic).map(say)
-    // Readers look for them at one place, not in groups of drawings.
+    // Readers look for pictures directly in `graphicData`, not in groups of drawings.
     const [place = graphic] = findDeep(graphic, 'graphicData')
     place.children = pictures
     return [graphic]
   }
 
-  /** What is drawn from data, and the texts in it. */
+  /** Describes a drawing that is no picture, such as a chart, by its kind and the texts in it. */
   const describeGraphic = (graphic) => {
     const [data] = [
       ...findDeep(graphic, 'chart'),
@@ -145,7 +145,7 @@ function* findOuter(element, name) {
   }
 }
 
-/** With the prefix that this file uses for texts. */
+/** A new element with the prefix that `neighbour` has. */
 export const like = (neighbour, name, children, attributes = {}) => ({
   name: neighbour.name.replace(/[^:]*$/, name),
   attributes,

@@ -35,7 +35,7 @@ export function readWord(office, { showsChanges = false, pictures = '', isOnlyTy
     const pieces = []
     const add = (text, marks = '', link = '') => {
       const last = pieces.at(-1)
-      // Word parts a sentence wherever it was corrected.
+      // Pieces with the same look are joined: Word splits a sentence wherever it was corrected.
       if (last?.marks === marks && last.link === link) last.text += text
       else if (text) pieces.push({ text, marks, link })
     }
@@ -61,7 +61,7 @@ export function readWord(office, { showsChanges = false, pictures = '', isOnlyTy
       for (const child of run.children) {
         if (isNamed(child, 'fldChar')) followField(from.fields, get(child, 'fldCharType'))
         else if (isNamed(child, 'instrText')) from.fields.at(-1)?.code.push(textOf(child))
-        // The text before its result is what makes a field, not what it shows.
+        // A field begins with its code, and shows only the result behind it.
         else if (from.fields.every((field) => field.isShown)) {
           const target = from.fields.findLast((field) => field.link)?.link
           const isText = !/drawing|pict|object|Reference$/.test(child.name)
@@ -110,7 +110,8 @@ export function readWord(office, { showsChanges = false, pictures = '', isOnlyTy
   const readTable = (table, from, isInCell) => {
     const rows = findAll(table, 'tr').filter((row) => showsChanges || !find(row, 'trPr', 'del'))
     const cells = rows.map((row) => findAll(row, 'tc'))
-    // A frame around a text, as Word makes them; and Markdown has no table in the cell of another.
+    // A table with a single cell is a frame around a text, and Markdown has no table in the cell of another: both are read
+    // as text.
     if (cells.flat().length === 1 || isInCell)
       return cells.flat().flatMap((cell) => readBlocks(cell, from, isInCell))
     const lines = cells.map((row) =>
@@ -134,9 +135,9 @@ export function readWord(office, { showsChanges = false, pictures = '', isOnlyTy
 
   function readBlocks(parent, from, isInCell = false) {
     const blocks = []
-    /** How far the text of an entry stands in, at each depth of the list that is being written. */
+    /** How far the text of a list entry is indented, for each depth of the list that is being written. */
     let indents = []
-    /** Of paragraphs whose end was deleted: the next one goes on with it. */
+    /** The content of paragraphs whose end was deleted: the next paragraph goes on with it. */
     let open = []
     for (const child of parent.children) {
       if (isNamed(child, 'tbl')) blocks.push(...readTable(child, from, isInCell))
@@ -160,7 +161,7 @@ export function readWord(office, { showsChanges = false, pictures = '', isOnlyTy
       else if (style.endsWith('quote'))
         blocks.push({ kind: 'quote', text: `> ${text.replaceAll('\n', '  \n> ')}` })
       else if (label) {
-        // Others than "1." are no marks of a list in Markdown: such an entry is a paragraph.
+        // Numbers such as "(a)" and "4.2" are no marks of a list in Markdown: such an entry is a paragraph.
         const isMark = !number || /^\d{1,9}[.)] $/.test(number)
         const before = indents[depth - 1] ?? 0
         const mark = number || '- '

@@ -4,12 +4,15 @@ import { writeLines } from './office-texts.mjs'
 import { directTexts } from './word-language.mjs'
 import { find, findAll, findDeep, isNamed, isSwitchedOn, textOf } from './xml.mjs'
 
-/** Below the row in which `paragraph` stands, in its looks. Each row of `rows` is a list with a text for each cell. */
+/**
+ * Adds rows below the one in which `paragraph` stands, with its looks. Each row of `rows` is a list with a text for each
+ * cell.
+ */
 export function addRows(root, paragraph, rows, name) {
   const around = findPath(root, paragraph)
   const row = around.findLast((element) => isNamed(element, 'tr'))
   if (!row) throw new Refusal(`"${name}" stands in no table, so no rows can be put below it.`)
-  // Some programs wrap cells that a form asks for.
+  // Some programs wrap the cells that are to be filled in with an `sdt` element.
   const cells = row.children.flatMap((child) =>
     isNamed(child, 'tc') ? child : findAll(find(child, 'sdtContent'), 'tc'),
   )
@@ -48,7 +51,7 @@ function fill(cell, text) {
   const look = find(run, 'rPr') ?? find(paragraph, 'pPr', 'rPr')
   const prefix = cell.name.slice(0, -2)
   const made = (name, children, attributes = {}) => ({ name: prefix + name, attributes, children })
-  // What a form shows where nothing is filled in is grey.
+  // A placeholder is grey: the new text does not take over its look.
   const looks =
     look?.children.filter((child) => !/placeholder/i.test(Object.values(child.attributes).join())) ?? []
   const node = made('t', [], { 'xml:space': 'preserve' })

@@ -7,7 +7,7 @@ const FONTS = {
     '🖉✂✁👓🕭🕮🕯🕿✆🖂🖃📪📫📬📭🗀🗁🗎🗏🗐🗄⌛🖮🖰🖲🖳🖴🖫🖬✇✍🖎✌🖏👍👎☜☞☝☟🖐☺😐☹💣🕱🏳🏱✈☼🌢❄🕆✞🕈✠✡☪☯🕉☸♈♉♊♋♌♍♎♏♐♑♒♓🙰🙵●○◼☐□❑❒◆◆◆❖◆⌧⮹⌘🏵🏶🙶🙷▯🄋➀➁➂➃➄➅➆➇➈➉🄌➊➋➌➍➎➏➐➑➒➓🙢🙠🙡🙣🙞🙜🙝🙟·•▪⭘🞆🞈🞊🞋○▪□🟁🟅★🟋🟏🟓🟑⯐⌖⯎⯏⯑✪✰🕐🕑🕒🕓🕔🕕🕖🕗🕘🕙🕚🕛⮰⮱⮲⮳⮴⮵⮶⮷🙪🙫🙕🙔🙗🙖🙐🙑🙒🙓⌫⌦⮘⮚⮙⮛⮈⮊⮉⮋←→↑↓🡬🡭🡯🡮🡸🡺🡹🡻🡼🡽🡿🡾⇦⇨⇧⇩⬄⇳⬁⬀⬃⬂🢬🢭✗✓☒☑',
   ),
 }
-/** The first sign of each font; the one before is the blank. */
+/** The code of the first sign in the tables of the fonts; the code before it is the blank. */
 const FIRST = 0x21
 
 /** `code` as it stands in the file, with or without the 0xF000 by which Word marks them. */
@@ -15,6 +15,6 @@ export function signOf(font, code) {
   const place = (code & 0xff) - FIRST
   if (place < 0) return ' '
   const sign = FONTS[font?.toLowerCase()]?.[place] ?? ' '
-  // Better a sign that says "unknown" than none.
+  // An unknown sign is shown as unknown, since nobody would notice a missing one.
   return sign === ' ' ? '\ufffd' : sign
 }

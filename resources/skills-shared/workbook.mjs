@@ -56,7 +56,7 @@ export function openSheets(office) {
   })
 }
 
-/** Else it goes on showing the results that are stored. */
+/** Has programs calculate the workbook when they open it. Otherwise they go on showing the stored results. */
 export function calculateWhenOpened(book) {
   const prefix = book.name.slice(0, -'workbook'.length)
   const known = find(book, 'calcPr')
@@ -77,16 +77,16 @@ export function readStrings(office) {
   return findAll(office.tree(part), 'si').map(readString)
 }
 
-/** Without the signs that say how it is spoken. */
+/** The text of a cell, without the small signs above it that show how it is spoken. */
 export function readString(element) {
   const runs = findAll(element, 'r').map((run) => textOf(find(run, 't')))
   return readSigns(textOf(find(element, 't')) + runs.join(''))
 }
 
-/** Some programs end lines as Windows does, which XML cannot hold. */
+/** Decodes signs that XML cannot hold, such as the line ends of Windows, which some programs write. */
 const readSigns = (text) => (text.includes('_x') ? decodeSigns(text).replace(/\r\n?/g, '\n') : text)
 
-/** A date is a number that is only written like one; so is a "duration", whose hours go beyond a day. */
+/** Only the format of a number says that it is a date, or a "duration", whose hours go beyond a day. */
 export function createDateTest(office) {
   const part = partOfType(office, 'styles')
   if (!part) return () => false
@@ -114,7 +114,7 @@ export function createDateTest(office) {
 
 const ROW = /<(?:\w+:)?row\b[^>]*?(?:\/>|>[\s\S]*?<\/(?:\w+:)?row>)/g
 
-/** Row by row: the tree of a whole large sheet would not fit into memory. */
+/** Reads a sheet row by row, since the tree of a whole large sheet would not fit into memory. */
 function* readRows(text, book) {
   let last = 0
   for (const [found] of text.matchAll(ROW)) {
@@ -132,7 +132,10 @@ function* readRows(text, book) {
   }
 }
 
-/** As it is read by people and models: what a computer adds up has a tail, as 0.1 + 0.2 has. Whole numbers have none. */
+/**
+ * Writes a value for people and models: without the tail that sums have on a computer, such as 0.1 + 0.2. Whole numbers have
+ * none.
+ */
 export function writeValue(value) {
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
   if (typeof value !== 'number') return value ?? ''
@@ -160,7 +163,7 @@ export function writeSheets(office) {
   return texts.join('\n\n')
 }
 
-/** Comments, pictures, charts and text boxes. */
+/** Describes what stands beside a sheet's cells: comments, pictures, charts and text boxes. */
 function listOthers(office, sheet) {
   return office.relations(sheet).flatMap(({ type, target }) => {
     if (!office.has(target)) return []
@@ -179,7 +182,7 @@ function textIn(element) {
 
 const writeComment = (comment) => `Comment on ${get(comment, 'ref')}: ${textIn(comment)}`
 
-/** Such as "[Chart 1]" or "[TextBox 2: Prices without VAT]". */
+/** Names a drawing, such as "[Chart 1]" or "[TextBox 2: Prices without VAT]". */
 function nameDrawing(anchor) {
   const [settings] = findDeep(anchor, 'cNvPr')
   const name = get(settings, 'descr') || get(settings, 'name') || 'Drawing'

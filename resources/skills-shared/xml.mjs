@@ -9,7 +9,10 @@ const TAG = /<([^\s/>]+)((?:\s+[^\s=]+\s*=\s*(?:"[^"]*"|'[^']*'))*)\s*(\/?)>/y
 const ATTRIBUTE = /([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 const SIGNS = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
 
-/** Far more than any program writes; whoever walks through the tree calls itself for each level. */
+/**
+ * The most levels that elements may lie in each other, far more than any program writes. Functions that walk through the
+ * tree call themselves for each level, and the stack is limited.
+ */
 const DEEPEST = 2000
 
 /** Answers the outermost element. */
@@ -107,7 +110,7 @@ export function get(element, name) {
   return key && element.attributes[key]
 }
 
-/** Bold, hidden and the like in Word documents: there, and not said to be off. */
+/** Whether bold, hidden and the like hold in a Word document: the element is there, and does not say "off". */
 export function isSwitchedOn(settings, name) {
   const found = find(settings, name)
   return found !== undefined && !['0', 'false', 'none', 'off'].includes(get(found, 'val'))

@@ -5,7 +5,7 @@ import { Refusal } from './command-line.mjs'
 const END = 0x06054b50
 const CENTRAL = 0x02014b50
 const LOCAL = 0x04034b50
-/** A small archive can hold endless zeros. */
+/** The most that a single file may unpack to: a small archive can hold endless zeros. */
 const LARGEST_FILE = 1 << 30
 
 /** The files by their names, in their order; each is unpacked when it is read. */
@@ -13,7 +13,7 @@ export function openZip(bytes) {
   try {
     return listFiles(bytes)
   } catch (error) {
-    // It names places behind the end.
+    // A `RangeError` means that the list of contents names places behind the end of the file.
     if (error instanceof RangeError) throw new Refusal('This file is damaged or incomplete.')
     throw error
   }
@@ -76,7 +76,7 @@ export function writeZip(files) {
     common.writeUInt16LE(20, 0)
     common.writeUInt16LE(0x800, 2) // names in UTF-8
     common.writeUInt16LE(method, 4)
-    common.writeUInt16LE(0x21, 8) // the first day that it can tell
+    common.writeUInt16LE(0x21, 8) // 1980-01-01, the first day that a zip archive can tell
     common.writeUInt32LE(crc, 10)
     common.writeUInt32LE(packed.length, 14)
     common.writeUInt32LE(size, 18)

@@ -11,7 +11,7 @@ const USAGE = `Usage: node changes.mjs PROJECT --out CHANGES.diff
   [--base HEAD]       only what is not committed
   [--commit abc123]   only this commit`
 
-/** Written by programs: reviewing them finds nothing. */
+/** Files that are written by programs: reviewing them finds nothing. */
 const GENERATED = {
   files: [
     ...['package-lock.json', 'yarn.lock', 'pnpm-lock.yaml', 'Cargo.lock', 'poetry.lock', 'uv.lock', 'go.sum'],
@@ -29,7 +29,7 @@ const isGenerated = (name) => {
     GENERATED.folders.some((folder) => folders.includes(folder))
   )
 }
-/** The same for git. To name every other file, as of a change to all of them, would be too long a command. */
+/** `GENERATED` as patterns for git. To name all other files instead could make the command too long. */
 const WITHOUT_GENERATED = [
   ...GENERATED.files,
   ...GENERATED.endings.map((ending) => `*${ending}`),
@@ -49,7 +49,7 @@ run(
     const filters = await findOwnFilters(folder)
     const ask = (...args) => git(folder, filters, ...args)
     const range = await findRange(ask, options)
-    // Whole functions around each change, so that it can be understood.
+    // `--function-context` shows the whole function around each change, so that it can be understood.
     const settings = ['--no-ext-diff', '--no-textconv', '--no-color', '--find-renames', '--function-context']
     const files = (await ask('diff', '--numstat', '--no-renames', '-z', WITHIN, ...range))
       .split('\0')
@@ -76,19 +76,22 @@ run(
   },
 )
 
-/** Else git would look for changes within each project in the project, by the settings of that one. */
+/** Keeps git from looking for changes within submodules, which it would do by their own settings. */
 const WITHIN = '--ignore-submodules=dirty'
 
-/** The settings of a project may be anybody's, and name programs for git to run. */
+/** Overrules settings of the project, which may be anybody's and name programs for git to run. */
 const SETTINGS = [
   'core.fsmonitor=false',
   `core.hooksPath=${devNull}`,
   'log.showSignature=false',
-  // Names with other than English letters would come as numbers.
+  // Without this, names with other than English letters would come as numbers.
   'core.quotePath=false',
 ].flatMap((setting) => ['-c', setting])
 
-/** Of the programs that change files on their way into git, those that only this project names. The user's own go on working. */
+/**
+ * Filters are programs that change files on their way into git. Answers those that the project itself names; the user's own
+ * go on working.
+ */
 async function findOwnFilters(folder) {
   // Git 2.25, as on many servers, cannot list all settings with the place of each.
   const list = async (place) =>
@@ -100,7 +103,8 @@ async function findOwnFilters(folder) {
 
 async function git(folder, unset, ...args) {
   const off = unset.map((name) => [name, name.endsWith('.required') ? 'false' : ''])
-  // On a command line, a name with "=" would end there. The other way is unknown to git before 2.31, and the user may go it, too.
+  // Filters are switched off in two ways: a command line cuts a name at its "=", and git before 2.31 does not know these
+  // variables, which the user may have set as well.
   const first = Number(process.env.GIT_CONFIG_COUNT ?? 0)
   const given = off.flatMap(([name, value], index) => [
     [`GIT_CONFIG_KEY_${first + index}`, name],
@@ -132,7 +136,7 @@ async function findRange(ask, { base, commit }) {
     )
   if (commit) {
     if (!(await isKnown(commit))) throw new Refusal(`There is no commit "${commit}".`)
-    // The first commit has none before it, but there is always an empty state.
+    // The first commit has none before it, so it is compared with the empty tree, which every repository knows.
     return [
       (await isKnown(`${commit}~1`)) ? `${commit}~1` : '4b825dc642cb6eb9a060e54bf8d69288fbee4904',
       commit,

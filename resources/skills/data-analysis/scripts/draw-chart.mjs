@@ -72,7 +72,10 @@ function drawGrid({ left, right, top, bottom }, { low, high, marks }, show) {
   return { y, grid: lines.join('') }
 }
 
-/** Room for the longest figure at the left, and for the names below: turned when they are too long to stand side by side. */
+/**
+ * Leaves room for the longest figure at the left, and for the names below, which are turned when they are too long to stand
+ * side by side.
+ */
 function makeRoom(area, scale, labels, show) {
   const left = area.left + Math.max(...scale.marks.map((mark) => countWidth(show(mark)))) * 7 + 8
   const each = (area.right - left) / labels.length

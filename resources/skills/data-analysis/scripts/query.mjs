@@ -42,8 +42,8 @@ run(
 )
 
 /**
- * Columns with zeros in front are texts. "=" and IN also find their numbers in another table, these words don't, and nobody would see
- * it from the answer.
+ * Columns with codes such as "0815" hold texts. "=" and IN find them among the numbers of another table as well; CAST, trim,
+ * EXCEPT and INTERSECT don't, and nobody would see it from the answer.
  */
 function listCodes(sql, tables) {
   if (tables.length < 2 || !/\b(?:cast|trim|except|intersect)\b/i.test(sql)) return []
@@ -68,7 +68,8 @@ function ask(database, sql, tables) {
 
 function show(value) {
   if (value === null) return ''
-  // What is added up has a tail, as 0.1 + 0.2 has. Whole numbers are exact: those of articles have 13 digits.
+  // Sums may end in stray digits, as 0.1 + 0.2 does, and are rounded. Whole numbers are exact: those of articles have 13
+  // digits.
   const hasTail = typeof value === 'number' && !Number.isInteger(value)
   const text = String(hasTail ? Number(value.toPrecision(12)) : value)
   return text.replace(/\s*\n\s*/g, ' ').replaceAll('|', '\\|')

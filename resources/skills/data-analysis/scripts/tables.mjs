@@ -16,7 +16,8 @@ async function openDatabase() {
 /** `heads`: the row of the headings, where it is not found by itself. */
 export async function loadTables(paths, heads) {
   const database = await openDatabase()
-  // SQL gives `num` a cell without its column, whose other cells say what "2.000 kg" means.
+  // What stands before the decimals, by the text of a cell. SQL calls `num` with a cell alone, and only the rest of its
+  // column says what "2.000 kg" means.
   const decimals = new Map()
   const num = (value, decimal = decimals.get(value)) => toNumber(value, decimal)
   database.function('num', { deterministic: true, varargs: true }, num)
@@ -41,7 +42,7 @@ export async function loadTables(paths, heads) {
   return { database, tables }
 }
 
-/** Above the headings stand titles and remarks, which do not fill the width. */
+/** The headings are in the first row that is filled for the most part: titles and remarks above them are not as wide. */
 function readTable(sheet, heads) {
   const rows = []
   for (const { row, cells } of sheet.rows()) if (cells.size) rows.push({ row, cells })
@@ -71,7 +72,7 @@ function readTable(sheet, heads) {
   return { columns, values, headRow: rows[found].row }
 }
 
-/** No spreadsheet program lets more letters into a cell. */
+/** The most letters that a spreadsheet program lets into a cell. */
 const LONGEST_TEXT = 32_767
 
 function toValue(value) {
@@ -81,9 +82,9 @@ function toValue(value) {
 }
 
 /**
- * Numbers of customers are numbers in one file and texts in the other, and would not be found there. So in a column with zeros in front
- * all are texts, and the others have a type by which SQL reads "815" as a number. Where that would also change a text such as "2.000",
- * they have none.
+ * Chooses the type of a column. Customer numbers may be numbers in one file and texts in the other, and would not be found
+ * there. So a column with a code such as "0815" has only texts, and the others get a type by which SQL reads "815" as a
+ * number. They get none where that would also change a text such as "2.000".
  */
 function unify(values, index) {
   const found = values.map((row) => row[index]).filter((value) => value !== null)
@@ -95,7 +96,7 @@ function unify(values, index) {
     return { type: 'TEXT', code }
   }
   const isSure = texts.every((text) => /^(?:0|[1-9]\d{0,14})$/.test(text) || Number.isNaN(Number(text)))
-  // Whole numbers of the type NUMERIC would be divided without a rest.
+  // Whole numbers get the type REAL, since SQL divides those of the type NUMERIC without a rest.
   return { type: isSure ? (numbers.length ? 'REAL' : 'NUMERIC') : '' }
 }
 
@@ -114,7 +115,7 @@ function fill(database, name, { columns, values }) {
   database.exec('COMMIT')
 }
 
-/** "Unit price (€)" is unit_price: names that need no quotes. */
+/** Makes a name that needs no quotes in SQL: "Unit price (€)" becomes unit_price. */
 function toName(text) {
   const plain = text
     .normalize('NFC')
@@ -156,10 +157,13 @@ function learnDecimals(decimals, { columns, values }, known) {
   }
 }
 
-/** Unlike dollars, nobody counts thousands of percent. */
+/** Takes off the percent sign: "2.000 %" is as doubtful as "2.000", since nobody counts thousands of percent. */
 const withoutPercent = (text) => text.replace('%', '').trim()
 
-/** With a unit, such as "$2.000", whole thousands are far more frequent than three decimals. */
+/**
+ * Chooses the sign before the decimals of a doubtful amount with a unit, such as "$2.000": whole thousands are far more
+ * frequent than three decimals.
+ */
 const ofThousands = (figure) => (figure.includes('.') ? ',' : '.')
 
 const CURRENCY = `(?:[€$£¥]|\\b(?:RMB|${Intl.supportedValuesOf('currency').join('|')})\\b)`
@@ -183,10 +187,10 @@ const simplify = (text) =>
     .replace(/[−–]/g, '-')
     .trim()
 
-/** "1200,50" of "1 200,50 €". Nothing where there are several figures, or none. */
+/** "1200,50" of "1 200,50 €". An empty text where there are several figures, or none. */
 export function findFigure(text) {
   const found = simplify(text)
-    // Such as "m2".
+    // The digit of a unit such as "m2" is no figure.
     .replace(/\b[a-z]{1,2}[23]\b/i, '')
     .match(/(?:(?<!\p{L})[.,])?\d[\d.,'’\s]*/gu)
   return found?.length === 1 ? found[0].replace(/['’\s]|[.,]+\s*$/g, '') : ''
@@ -222,7 +226,7 @@ export function toNumber(value, decimal) {
 }
 
 /**
- * "31.1.2026" and "31/1/2026" as "2026-01-31"; with "mdy" the month stands first. A year of two digits is at most 30 years ahead:
+ * "31.1.2026" and "31/1/2026" as "2026-01-31"; with "mdy" the month stands first. A year of two digits is at most ten years ahead:
  * contracts run until "35", and who was born in "99" is alive.
  */
 function toDay(value, order = 'dmy') {

@@ -7,7 +7,7 @@ const BEGINNING = /\nFrom [^\n]*\d{4}[^\n]*\n/g
 /** Answers a function for each of its mails, which reads the bytes of that one. */
 export async function openMailbox(path) {
   const found = []
-  // As if there were another line before the first.
+  // Begins with a line end, since `BEGINNING` needs one before each mail, also before the first.
   let rest = '\n'
   let place = -1
   for await (const piece of createReadStream(path, { encoding: 'latin1', highWaterMark: 1 << 20 })) {

@@ -27,11 +27,11 @@ export function readMessage(bytes) {
 
 function readPart(bytes) {
   const text = bytes.toString('latin1')
-  // Some begin at once with an empty line: they have no head.
+  // Some parts have no head, and begin with an empty line.
   const end = BLANK_LINE.exec(text)
   const headEnd = end ? end.index : text.length
   const headers = new Map()
-  // Some programs write other letters than English ones as they are.
+  // Some programs write letters such as "ü" into the head without encoding them.
   const lines = guessText(bytes.subarray(0, headEnd))
     .replace(/\r?\n[ \t]+/g, ' ')
     .split(/\r?\n/)
@@ -78,7 +78,7 @@ function split(body, edge) {
   })
 }
 
-/** `text/plain; charset="utf-8"; name*0*=utf-8''a%20b`. */
+/** Reads headers such as `text/plain; charset="utf-8"; name*0*=utf-8''a%20b`. */
 function readValue(text) {
   const [value] = text.split(';')
   const settings = new Map()
@@ -127,17 +127,17 @@ const decodeQuoted = (text) =>
   )
 
 function decodeText(bytes, charset) {
-  // Many a program that names only these has written others.
+  // Many programs name US-ASCII, and still write letters that it does not have.
   if (!charset || /^us-ascii$/i.test(charset)) return guessText(bytes)
   try {
     return new TextDecoder(charset.replace(/^(?:gb2312|gbk)$/i, 'gb18030')).decode(bytes)
   } catch {
-    // A name that nobody knows.
+    // `TextDecoder` does not know the encoding that the mail names.
     return new TextDecoder('windows-1252').decode(bytes)
   }
 }
 
-/** "=?utf-8?B?…?=" in headers. Letters may be cut in two between such words. */
+/** Decodes words such as "=?utf-8?B?…?=" in headers. Letters may be cut in two between them. */
 function decodeWords(text) {
   return text
     .replace(/(=\?[^?]+\?[bq]\?[^?]*\?=)\s+(?==\?[^?]+\?[bq]\?)/gi, '$1')

@@ -50,7 +50,7 @@ function openStore(bytes) {
     )
     return Buffer.concat(parts).subarray(0, size)
   }
-  /** The entries of a folder are a tree of neighbours. */
+  /** Lists the entries of a folder, which are stored as a tree: each names two neighbours. */
   const listFolder = ({ child }) => {
     const found = []
     const walk = (index) => {
@@ -72,7 +72,7 @@ export function readOutlookMessage(bytes) {
   const { root, listFolder, contentOf } = openStore(bytes)
   const list = listFolder(root).find(({ name }) => name === '__properties_version1.0')
   const fixed = readFixed(list ? contentOf(list) : Buffer.alloc(0))
-  // The one of its fields, its language, and the one of its HTML; some mails name only one of them.
+  // The encoding of the mail's fields, its language, and the encoding of its HTML; some mails name only one of them.
   const [page, language, pageOfHtml] = [0x3ffd_0003, 0x3ff1_0003, 0x3fde_0003].map((id) =>
     fixed.get(id)?.readUInt32LE(),
   )
@@ -91,7 +91,7 @@ export function readOutlookMessage(bytes) {
         field.kind === '001F'
           ? field.content.toString('utf16le')
           : decode(field.content, encodings[field.kind])
-      // Outlook marks the end of some texts, such as that of all receivers.
+      // Outlook ends some texts with a zero, such as the list of all receivers.
       return letters.replaceAll('\0', '')
     }
     return { entries, get, text }
@@ -120,7 +120,7 @@ export function readOutlookMessage(bytes) {
   }
 }
 
-/** Windows has a number for each alphabet, in which older mails are written. */
+/** The encodings of older mails, by the numbers that Windows has for them. */
 const ENCODINGS = {
   874: 'windows-874',
   932: 'shift_jis',
@@ -136,7 +136,7 @@ const ENCODINGS = {
   65001: 'utf-8',
 }
 
-/** The alphabets of languages, by the numbers that Windows has for these. */
+/** Encodings, each with the languages that are written in it, all by the numbers of Windows. */
 const PAGES = [
   [874, 30],
   [932, 17],
@@ -152,9 +152,9 @@ const PAGES = [
 ]
 const [CHINESE, ENGLISH] = [4, 9]
 
-/** English has no letters of its own, so that it tells nothing. */
+/** The encoding that belongs to a language. English tells nothing, since it can be written in any encoding. */
 function findPage(language) {
-  // The rest says in which country.
+  // Only the lower bits name the language; the upper ones name the country.
   const number = (language ?? 0) & 0x3ff
   if (!number || number === ENGLISH) return undefined
   if (number === CHINESE) return [0x804, 0x1004].includes(language) ? 936 : 950
@@ -180,7 +180,7 @@ function readFixed(bytes) {
   return fields
 }
 
-/** When it was sent, or has come; times count from 1601. */
+/** When a mail was sent, or else when it came. Times count from 1601. */
 function readDate(fields) {
   const time = fields.get(0x0039_0040) ?? fields.get(0x0e06_0040)
   return time && new Date(Number(time.readBigUInt64LE() / 10_000n) - 11_644_473_600_000)

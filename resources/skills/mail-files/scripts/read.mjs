@@ -50,7 +50,7 @@ run(
       const { attachments, ...mail } = await load()
       if (!isSought({ ...mail, attachments })) continue
       if (options.attachments) await saveAttachments(attachments, resolve(options.attachments))
-      // Those of a whole mailbox have no room in memory.
+      // Only names and sizes are kept: the attachments of a whole mailbox have no room in memory.
       read.push({ name, ...mail, attached: attachments.map(({ name, bytes }) => [name, bytes.length]) })
     }
     if (!read.length)
@@ -63,13 +63,13 @@ run(
 
 async function openMails(path) {
   if ((await stat(path)).isDirectory()) {
-    // Programs give each folder of a mailbox a folder of its own.
+    // Folders below are read as well, since programs store each folder of a mailbox as one.
     const all = await listBelow(path)
     const names = all.filter((name) => /\.(?:eml|msg)$/i.test(name)).toSorted()
     if (!names.length) throw new Refusal(`There are no .eml or .msg files in ${path}.`)
     return names.map((name) => ({ name, load: async () => parse(name, await readFile(join(path, name))) }))
   }
-  // Some mailboxes have no ending.
+  // Some mailbox files have no ending in their name, but all begin with "From ".
   if (extname(path).toLowerCase() !== '.mbox' && (await text(createReadStream(path, { end: 4 }))) !== 'From ')
     return [{ name: path, load: async () => parse(path, await readFile(path)) }]
   return (await openMailbox(path)).map((read, index) => ({
@@ -81,7 +81,7 @@ async function openMails(path) {
 const parse = (name, bytes) =>
   extname(name).toLowerCase() === '.msg' ? readOutlookMessage(bytes) : readMessage(bytes)
 
-/** As the user's mail program shows it: near midnight it is another day elsewhere. */
+/** A date as the user's mail program shows it: near midnight it is another day elsewhere. */
 function showDate(date) {
   if (!date) return ''
   const local = new Date(date.getTime() - date.getTimezoneOffset() * 60_000)
@@ -106,7 +106,7 @@ function print({ subject, from, to, cc, date, text, attached }) {
   console.log(`\n${text}`)
 }
 
-/** No agent can read more at once. */
+/** The most that is printed at once: no agent can read more. */
 const MOST_LETTERS = 100_000
 
 function printAll(mails) {
@@ -140,7 +140,7 @@ function printList(mails) {
   if (mails.length > MOST) console.log(`\n${mails.length} mails in all: narrow them down with --find.`)
 }
 
-/** Their names come from strangers. */
+/** The names of attachments come from strangers, and may hold a path. */
 async function saveAttachments(attachments, folder) {
   await mkdir(folder, { recursive: true })
   for (const { name, bytes } of attachments) {

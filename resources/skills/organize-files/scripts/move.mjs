@@ -11,16 +11,16 @@ run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
   const folder = resolve(place)
   const listed = resolve(list)
   const plan = Object.entries(await readJson(listed)).map(([from, to]) => [findName(folder, from), to])
-  // What this skill has written into the folder is no part of it. Whoever takes all back wants it as it was before.
+  // Whether the plan undoes an earlier run. Then the folder is to be as it was before, without the files of this skill.
   const isBack = UNDO.test(basename(listed))
   const isThere = (path) => existsSync(resolve(folder, path))
-  // A run that was stopped half-way has left the others where they were.
+  // A run that was stopped half-way has moved only some files: the others are still in their place.
   const isLeft = ([from, to]) => isBack && !isThere(from) && isThere(to)
   const moves = plan.filter((move) => move[0] !== move[1] && !isLeft(move))
   const problems = check(folder, moves)
   if (problems.length) throw new Refusal(`Nothing was moved.\n${problems.slice(0, 30).join('\n')}`)
   if (!moves.length) throw new Refusal('The plan moves nothing.')
-  // Written first: whatever happens on the way, there is a way back.
+  // The plan that undoes this run is written first, so that there is one whatever happens.
   const undo = findFree(
     join(folder, `Undo ${new Date().toISOString().slice(0, 19).replace('T', ' ').replaceAll(':', '.')}`),
   )
@@ -48,7 +48,7 @@ run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
       await moveTo(move, move.to)
     }
   } catch (error) {
-    // In the same way: one that has arrived may stand where another one was.
+    // Files go back in the same two steps, since one that has arrived may stand where another one was.
     const gone = waiting.filter(({ now }) => now)
     for (const move of gone) if (move.now === move.to) await stepAside(move)
     for (const move of gone) await moveTo(move, move.from)
@@ -105,7 +105,7 @@ function check(folder, moves) {
   return problems
 }
 
-/** Folders that have become empty, upwards. */
+/** Removes `folder` if it has become empty, and then those above it. */
 async function removeEmpty(top, folder) {
   if (folder === top || !folder.startsWith(top)) return
   const rest = await readdir(folder).catch(() => ['?'])

@@ -10,7 +10,7 @@ const USAGE = `Usage: node survey.mjs FOLDER
   [--out FILES.csv]   a list of all files
   [--duplicates]      also looks for files with the same content`
 
-/** What belongs together and must not be taken apart. */
+/** Names that mark a folder as a project, which must not be taken apart. */
 const WHOLES = [
   '.git',
   'package.json',
@@ -64,7 +64,7 @@ run(
   },
 )
 
-/** What a system keeps on each disk, and lets nobody into. */
+/** Files and folders that a system keeps on each disk. */
 const OF_SYSTEM =
   /^(?:desktop\.ini|thumbs\.db|ehthumbs\.db|lost\+found|\$recycle\.bin|system volume information)$/i
 
@@ -86,7 +86,7 @@ async function list(top, folder, wholes, closed) {
     const path = join(folder, name)
     // Hidden files belong to programs; links lead elsewhere.
     if (name.startsWith('.') || OF_SYSTEM.test(name)) continue
-    // The list itself would call each file that OneDrive keeps a link.
+    // The types that `readdir` can tell are no use here: each file that OneDrive keeps would be a link.
     const found = await lstat(path)
     if (found.isDirectory() && /\.(?:app|photoslibrary|bundle)$/i.test(name)) wholes.push(relative(top, path))
     else if (found.isDirectory()) for (const file of await list(top, path, wholes, closed)) files.push(file)

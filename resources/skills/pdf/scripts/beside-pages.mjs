@@ -2,7 +2,7 @@
 import { nameOf } from './shared/pdf-file.mjs'
 import { Name, Ref } from './shared/pdf-syntax.mjs'
 
-/** Deeper than any list of contents. */
+/** The most levels of bookmarks that are read: more than any list of contents has. */
 const DEEPEST = 50
 
 /** The pairs of a list of names, which may be divided into several. */
@@ -21,13 +21,16 @@ function listNames({ get }, top) {
   return pairs
 }
 
-/** `[name, file]`. */
+/** The attached files, each as `[name, file]`. */
 export const listAttached = (pdf) =>
   listNames(pdf, pdf.get(pdf.root.get('Names'))?.get?.('EmbeddedFiles')).filter(([name]) =>
     Buffer.isBuffer(name),
   )
 
-/** `{ title, place, looks, isOpen, inner }`; a `place` begins with its page. Those that lead to none of `pages` are left out. */
+/**
+ * The bookmarks as `{ title, place, looks, isOpen, inner }`, where a `place` begins with its page. Those that lead to none
+ * of `pages` are left out.
+ */
 export function listBookmarks(pdf, pages) {
   const { get, root } = pdf
   const places = new Map(
@@ -53,7 +56,7 @@ export function listBookmarks(pdf, pages) {
     for (let item = get(first); item instanceof Map && !seen.has(item); item = get(item.get('Next'))) {
       seen.add(item)
       const inner = depth < DEEPEST ? list(item.get('First'), depth + 1) : []
-      // A chapter whose first page is gone leads to what is left of it.
+      // The bookmark of a chapter whose first page is gone leads to the first part of it that is left.
       const place = findPlace(item) ?? inner[0]?.place
       const looks = ['C', 'F'].flatMap((key) => (item.has(key) ? [[key, get(item.get(key))]] : []))
       if (place)
@@ -64,7 +67,7 @@ export function listBookmarks(pdf, pages) {
   return list(get(root.get('Outlines'))?.get?.('First'), 0)
 }
 
-/** Writes them with `add`, which answers where an object stands, and answers the whole list. */
+/** Writes bookmarks with `add`, which answers where an object stands. Answers where their list stands. */
 export function writeBookmarks(bookmarks, add) {
   const top = new Map([['Type', new Name('Outlines')]])
   const write = (list, parent, parentRef) => {

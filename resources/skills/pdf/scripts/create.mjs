@@ -56,7 +56,7 @@ run(
         paperHeight: size[1],
         landscape: options.landscape,
         printBackground: true,
-        // A page that says how large its paper is knows better.
+        // A web page's own style may say how large its paper is.
         preferCSSPageSize: isPage,
         displayHeaderFooter: !options['no-page-numbers'],
         headerTemplate: '<span></span>',
@@ -71,7 +71,7 @@ run(
   },
 )
 
-/** Runs in the browser. */
+/** Runs in the browser. Answers the pictures that could not be loaded. */
 async function findMissing() {
   await document.fonts.ready
   return [...document.images]

@@ -4,7 +4,10 @@
  */
 import { withBrowser } from './shared/browser.mjs'
 
-/** The browser prints on no paper as small as a field, and whoever shows the file makes it fit. */
+/**
+ * The browser can't print on paper as small as a field, so the drawing is this much larger. Programs shrink it to the field
+ * when they show it.
+ */
 const SCALE = 4
 
 export async function drawFields(pdf, fields, fonts) {

@@ -1,7 +1,7 @@
 /** What is printed beside a field: many forms call their fields "Text3". */
 import { readPieces } from './shared/pdf-text.mjs'
 
-/** Blanks between the words of one label are smaller, in widths of its letters. */
+/** Blanks between the words of one label are smaller than this, in heights of its letters. */
 const LARGEST_GAP = 1.2
 
 /** `readLabel(page, box, isTick)`: the page counts from 0, `box` is `{ x, y, width, height }`; ticks are explained at their right. */
@@ -41,7 +41,7 @@ export function createLabelReader(pdf) {
   }
 }
 
-/** From the field on, until a gap says that something else begins. */
+/** The words beside a field, up to a gap behind which something else begins. */
 function takeNear(pieces, edge, isLeft = false) {
   let [text, last] = ['', edge]
   for (const piece of pieces) {

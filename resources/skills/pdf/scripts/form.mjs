@@ -58,10 +58,11 @@ run(
       if (typeof value === 'string' && !WESTERN.test(value)) strange.push(known.field)
     }
     form.deleteXFA()
-    // Such a form has others draw what stands in it, also in the fields that were filled in before.
+    // With this flag, a form leaves it to other programs to draw what stands in all fields, also in those that were filled
+    // in before.
     if (form.acroForm.dict.lookup(NEEDS_DRAWING)?.asBoolean()) {
       for (const { field, kind } of fields.values()) {
-        // Its own ticks may be missing, or lack their font.
+        // Boxes are drawn anew, since the form's own ticks may be missing or lack their font.
         if (kind === 'box' || kind === 'one of') field.updateAppearances()
         if (!isText(kind)) continue
         form.markFieldAsDirty(field.ref)
@@ -69,7 +70,7 @@ run(
       }
     }
     form.updateFieldAppearances()
-    // Else whoever shows the file draws all anew, with fonts that lack letters.
+    // The flag is removed: with it, programs would draw all fields anew, with fonts that lack letters.
     form.acroForm.dict.delete(NEEDS_DRAWING)
     if (strange.length) await drawFields(pdf, strange, options.fonts)
     await writeResult(out, await pdf.save({ updateFieldAppearances: false }), options.replace)
@@ -91,7 +92,8 @@ async function open(path) {
   try {
     return await load(await readFile(path))
   } catch {
-    // Many forms are locked against all other changes. A file that needs a password says so here.
+    // Many forms are locked against all changes but those in their fields: they are read from a copy without the lock. A
+    // file that needs a password says so here.
     const plain = writePlainly(await openPdf(path))
     return load(plain).catch(() => {
       throw new Refusal(
@@ -103,7 +105,7 @@ async function open(path) {
 
 async function load(bytes) {
   const pdf = await PDFDocument.load(bytes, { preserveXFA: true })
-  // Fails where the list of contents is missing or damaged.
+  // Reading the fields fails where the file's list of contents is missing or damaged: `open` then takes a plain copy.
   pdf.getForm().getFields()
   return pdf
 }
@@ -116,7 +118,7 @@ const KINDS = [
   [PDFCheckBox, 'box'],
   [PDFSignature, 'signature'],
 ]
-/** Nothing for a button, which only does something. */
+/** Undefined for a button, which holds no value. */
 const kindOf = (field) => KINDS.find(([type]) => field instanceof type)?.[1]
 
 const isText = (kind) => kind === 'text' || kind === 'choice'
@@ -173,7 +175,7 @@ function fillIn(name, { field, kind }, value) {
     const most = field.getMaxLength()
     if (most && text.length > most)
       throw new Refusal(`"${name}" takes ${most} letters, and not ${text.length}.`)
-    // Some programs write this for a text of any length.
+    // Some programs write a limit of 0 for a text of any length.
     if (most === 0) field.removeMaxLength()
     field.setText(text)
     return setSize(field, text)
@@ -187,7 +189,9 @@ function fillIn(name, { field, kind }, value) {
 
 const USUAL_SIZE = 12
 
-/** Letters whose size is left open fill their field. Those of a short remark would be huge. */
+/**
+ * Sets the size of a field's letters. Where it is left open, they fill the field, and those of a short remark would be huge.
+ */
 function setSize(field, text) {
   const usual = field.doc.getForm().acroForm.dict.lookup(PDFName.of('DA'))?.decodeText()
   const looks = field.acroField.getDefaultAppearance() || usual || '/Helv 0 Tf 0 g'

@@ -23,7 +23,7 @@ export function createPdf() {
   root.set('Type', new Name('Catalog')).set('Pages', treeRef)
   tree.set('Type', new Name('Pages')).set('Kids', kids)
 
-  /** Copies what an object names, too, each once. */
+  /** Copies an object with all that it names, each once. */
   function createCopier(pdf) {
     const copies = new Map()
     // A link to a page that does not come along would bring that page, and all that it names.
@@ -49,12 +49,12 @@ export function createPdf() {
   }
 
   return {
-    /** `pages`: `{ page, turn }` in their new order. The answer is for `addBeside`. */
+    /** Adds `pages`, a list of `{ page, turn }` in their new order. What it answers is meant for `addBeside`. */
     addPages(pdf, pages) {
       const { copy, copies } = createCopier(pdf)
       const refs = pages.map(({ page }) => {
         const ref = add(null)
-        // Where a page comes twice, links lead to the first.
+        // Where a page is added twice, links to it lead to the first copy.
         if (!copies.has(page.ref.number)) copies.set(page.ref.number, ref)
         return ref
       })
@@ -89,7 +89,7 @@ export function createPdf() {
       const copyMarks = (list) =>
         list.map((mark) => ({ ...mark, place: copy(mark.place), inner: copyMarks(mark.inner) }))
       bookmarks.push(...copyMarks(listBookmarks(pdf, copies)))
-      // Its parts may come one by one.
+      // One file may be added in several parts, but its attachments only once.
       if (known.has(pdf)) return
       known.add(pdf)
       for (const [name, file] of listAttached(pdf)) {
@@ -136,7 +136,10 @@ export function createPdf() {
   }
 }
 
-/** What a page can hold without showing it, such as its text in another language. Only the file itself says what is hidden. */
+/**
+ * Layers are what a page can hold without showing it, such as its text in another language. Only the file itself says which
+ * are hidden.
+ */
 function listLayers({ get, root }) {
   const properties = get(root.get('OCProperties'))
   if (!(properties instanceof Map)) return { all: [], hidden: [] }
@@ -152,7 +155,8 @@ function listLayers({ get, root }) {
 export function writePlainly(pdf) {
   const objects = pdf.numbers().flatMap((number) => {
     const value = pdf.get(new Ref(number, 0))
-    // What packed the other objects is not needed once they stand by themselves.
+    // The streams that packed other objects, and the old lists of places, are not needed once all objects stand by
+    // themselves.
     if (value === null || ['ObjStm', 'XRef'].includes(nameOf(value.dict?.get?.('Type')))) return []
     if (value instanceof Stream) value.dict.set('Length', value.bytes.length)
     return [[number, value]]

@@ -12,7 +12,7 @@ const USAGE = `Usage: node pages.mjs FILE.pdf --out FOLDER
   [--pages 1-3,7]   only these; without it the first 10
   [--width 1200]    in pixels`
 
-/** Around the page while it is not drawn yet, and at its edges. */
+/** The colour that the browser shows around a page, and in the page's place until it is drawn. */
 const BACKGROUND = [40, 40, 40]
 
 run(
@@ -33,7 +33,7 @@ run(
     await withBrowser(async (page) => {
       for (const [place, index] of chosen.entries()) {
         const [across, down] = sizeOf(pdf, pdf.pages[index])
-        // By itself: beside larger pages it would be smaller, and show a part of the next.
+        // Each page is drawn as a file of its own: beside larger pages it would be smaller, and show a part of the next.
         const single = createPdf()
         single.addPages(pdf, [{ page: pdf.pages[index] }])
         const picture = await drawPage(page, single.toBytes(), {
@@ -107,7 +107,7 @@ async function trim(data, background) {
   context.drawImage(picture, 0, 0)
   const { data: pixels } = context.getImageData(0, 0, canvas.width, canvas.height)
   const [centerX, centerY] = [canvas.width >> 1, canvas.height >> 1]
-  // Its shadow is a little lighter or darker.
+  // Whether a pixel lies outside of the page, whose shadow is a little lighter or darker than the background.
   const isEdge = (x, y) =>
     background.every((value, part) => Math.abs(pixels[(y * canvas.width + x) * 4 + part] - value) < 24)
   let [left, top, right, bottom] = [0, 0, canvas.width - 1, canvas.height - 1]

@@ -31,10 +31,13 @@ export function toPage(text, name, language) {
 const wordsOf = (part) =>
   typeof part === 'object' && part ? (part.text ?? Object.values(part).map(wordsOf).join(' ')) : ''
 
-/** An address of a web page has no blanks at which it could end a line. In a column it must; elsewhere it begins a new one. */
+/**
+ * An address of a web page has no blanks at which a line could end. It gets places for that, which count in tables only:
+ * elsewhere the address begins a new line.
+ */
 const letBreak = (html) => html.replace(/[^\s<>]{30,}/g, (word) => word.replace(/&\w+;|[/?=._-]/g, '$&<wbr>'))
 
-/** "Chart #1.png" is a whole name, and no part of a page. */
+/** Escapes names such as "Chart #1.png", of which "#1.png" would be taken for a part of a page. */
 const toAddress = (name) =>
   /^[a-z]{2,}:/i.test(name) ? name : name.split('/').map(encodeURIComponent).join('/')
 
@@ -64,10 +67,13 @@ function writeNotes(blocks, isRight) {
   return lines.length ? `<ol class="notes">${lines.join('')}</ol>` : ''
 }
 
-/** `around` says whether the page is read from the right, or the list or quote in which the block lies. */
+/**
+ * Writes a block as HTML. `around` says whether the page, or the list or quote in which the block lies, is read from the
+ * right.
+ */
 function writeBlock(block, around) {
   const isRight = isFromRight(wordsOf(block), around)
-  // A name or an address between texts from the right stands at their side.
+  // Between texts from the right, a name or an address stands at the right as well.
   const side = isRight === around ? '' : isRight ? ' dir="rtl"' : ' dir="ltr" style="text-align:right"'
   switch (block.type) {
     case 'heading':

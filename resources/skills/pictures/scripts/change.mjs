@@ -129,7 +129,7 @@ async function draw(source, { width, height, fill, crop, turn, type, quality, mo
     const size = fill ?? shown.map((side) => Math.max(1, Math.round(side * ratio * scale)))
     const canvas = new OffscreenCanvas(...size)
     const context = canvas.getContext('2d')
-    // These have no transparent parts, which would be black.
+    // JPEG has no transparent parts: they would be black.
     if (type === 'image/jpeg') {
       context.fillStyle = 'white'
       context.fillRect(0, 0, ...size)

@@ -6,7 +6,7 @@ import { measure } from './shared/picture-file.mjs'
 
 const USAGE = 'Usage: node info.mjs PICTURE … or FOLDER'
 
-/** Also those that cannot be opened here, but say when and where they were taken. */
+/** Also photos that cannot be opened here: they still say when and where they were taken. */
 const PHOTOS = new Set([...SHOWN, ...CLOSED])
 
 run(USAGE, { names: ['PICTURE or FOLDER'], most: Number.POSITIVE_INFINITY }, async (_, places) => {
@@ -18,7 +18,7 @@ run(USAGE, { names: ['PICTURE or FOLDER'], most: Number.POSITIVE_INFINITY }, asy
     const { taken, camera, place, isTurned } = readCamera(bytes)
     const cells = [
       path,
-      // As it is shown: a camera that was held upright only notes that.
+      // The size as it is shown: a camera that was held upright only notes that.
       size ? (isTurned ? `${size.height} × ${size.width}` : `${size.width} × ${size.height}`) : '',
       Math.ceil(bytes.length / 1000),
       taken,
@@ -84,7 +84,7 @@ function readCamera(bytes) {
       place: latitude && longitude ? `${latitude}, ${longitude}` : undefined,
     }
   } catch (error) {
-    // Damaged notes say nothing.
+    // Damaged notes of a camera count as none.
     if (error instanceof RangeError) return {}
     throw error
   }

@@ -3,13 +3,13 @@ import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { listBelow } from './shared/list-below.mjs'
 
-/** What the browser shows. */
+/** Pictures that the browser shows. */
 export const SHOWN = new Set(['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg', '.bmp', '.avif', '.ico'])
 
-/** What it does not, but cameras make. */
+/** Photos that cameras make and the browser does not show. */
 export const CLOSED = new Set(['.heic', '.heif', '.tif', '.tiff', '.dng', '.cr2', '.cr3', '.nef', '.arw'])
 
-/** Else a folder of photos would seem to be done when some of them were not even tried. */
+/** Names photos that cannot be opened: otherwise a folder would seem to be done when some were not even tried. */
 export async function tellLeftOut(places) {
   const closed = (await Promise.all(places.map((place) => listPictures(place, CLOSED)))).flat()
   const left = closed.filter((path) => !places.includes(path)).map((path) => basename(path))
@@ -19,7 +19,7 @@ export async function tellLeftOut(places) {
     )
 }
 
-/** Photos are often sorted into folders, of which only the one that was named is looked at. */
+/** Names the folders below the given one, which is looked at alone: photos are often sorted into these. */
 export async function tellBelow(places) {
   const below = []
   for (const place of places) {

@@ -66,7 +66,7 @@ function toSlides(blocks) {
       const [text, ...footnotes] = toTexts(block)
       last.notes.push(text.slice(note[0].length), ...footnotes)
     }
-    // What follows a note is one, too, up to the next heading.
+    // Paragraphs behind a note belong to it, up to the next heading.
     else if (last.notes.length && block.type !== 'heading') last.notes.push(...toTexts(block))
     else if (block.type === 'heading') {
       const column = { heading: block.content, blocks: [] }

@@ -8,10 +8,10 @@ import { addNotesMaster, emptySlide, partType } from './slide-master.mjs'
 const EMU_PER_POINT = 12700
 const GAP = 360000
 const LEAST_SCALE = 62
-/** Cells of a table look up no typeface by themselves. */
+/** Named in each cell of a table, since cells do not take the typeface of the design by themselves. */
 const THEME_FONT = '<a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/>'
 const SOURCE_SIZE = 12
-/** Few words are shown larger, where the sizes are this script's own. */
+/** In percent, like `LEAST_SCALE`: a slide with few words gets larger letters, unless a template sets their size. */
 const MOST_SCALE = 146
 
 /** `isRight` says that most of the text is read from the right. */
@@ -32,10 +32,10 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
     type: get(office.tree(part), 'type'),
     places: readPlaces(office, part),
   }))
-  // A template may hold several designs, which do not go together: that of most of its own slides is meant.
+  // A template may hold several designs, which do not go together. The one that most of its own slides have is used.
   const own = layouts.filter(({ part }) => masterOf(part) === (home ?? masters[0]?.target))
 
-  /** The kind that is meant, else the nearest that a template has. */
+  /** The layout of one of these types, else the nearest that a template has. */
   const chooseLayout = (...types) => {
     const choose = (some) => {
       const usable = some.filter(({ type, places }) => type !== 'title' && places.title && places.body)
@@ -73,7 +73,7 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
       .join('')
   }
 
-  /** Lines of a text box: `{ content, level, mark }`, where a level of 0 is a paragraph. */
+  /** Lines of a text box: `{ content, level, number, isCode, isHeading }`, where a level of 0 is a paragraph. */
   const paragraphs = (slide, lines, scale = 100) =>
     lines
       .map(({ content, level, number, isCode, isHeading }) => {
@@ -81,7 +81,7 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
           ? `<a:buFont typeface="+mj-lt"/><a:buAutoNum type="arabicPeriod"${number > 1 ? ` startAt="${number}"` : ''}/>`
           : ''
         const depth = Math.min(4, Math.max(0, level - 1))
-        // Numbers need more room than dots.
+        // Numbers before the entries of a list need more room than dots.
         const plain = number
           ? ` marL="${(depth + 1) * 430_000}" indent="-430000"`
           : level
@@ -141,7 +141,7 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
     const size = sizes.find((each) => heightAt(each) <= height) ?? 11
     if (heightAt(size) > height)
       tooMuch(title, 'Its table is too long. Show the rows that matter, or spread them over two slides')
-    // What templates call their second background may be black.
+    // The second background colour of a template may be black, so a darker shade of the first one is used.
     const shade = hasTemplate
       ? '<a:solidFill><a:schemeClr val="bg1"><a:lumMod val="92000"/></a:schemeClr></a:solidFill>'
       : '<a:solidFill><a:schemeClr val="bg2"/></a:solidFill>'
@@ -158,7 +158,7 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
 
   const tooMuch = (title, advice) => problems.push(`Slide ${count} "${plainText(title)}": ${advice}.`)
 
-  /** What stands below each other in one column: texts, tables and pictures, each with its share of the height. */
+  /** Fills one column with texts, tables and pictures below each other, each with its share of the height. */
   async function fill(slide, { heading, blocks }, area, { title, isOnly, hasPlace, body, firstId, most }) {
     const parts = []
     if (heading) parts.push({ lines: [{ content: heading, level: 0, isHeading: true }] })
@@ -172,7 +172,7 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
     }
     const texts = parts.filter(({ lines }) => lines)
     const others = parts.length - texts.length
-    // Beside a picture stands its text, if there is room.
+    // A single text and a single picture stand side by side.
     const isBeside = isOnly && texts.length === 1 && others === 1 && parts.some(({ picture }) => picture)
     const [x, y, width, height] = area
     const half = Math.round((width - GAP) / 2)
@@ -193,7 +193,7 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
       else if (part.table) {
         const { drawn, used } = drawTable(slide, id, part.table, place, title)
         made.push(drawn)
-        // What follows belongs to it.
+        // What follows a table is moved up close to it.
         top = Math.min(top, Math.round(place[1] + used + GAP))
       } else {
         const canGrow = !hasTemplate && (isBeside || parts.length === 1)
@@ -211,7 +211,8 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
             isBody ? body : undefined,
             isBody && parts.length === 1 && isOnly && hasPlace ? undefined : place,
             paragraphs(slide, part.lines, scale),
-            // At one height with its picture, and a few points not at the upper edge of an empty page.
+            // The text is centred from top to bottom: beside a picture both are at one height, and a few points alone don't
+            // hang at the upper edge.
             { scale: Math.max(LEAST_SCALE, scale), isMiddle: canGrow && isOnly },
           ),
         )
@@ -246,7 +247,7 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
     async add({ kind, title, columns, notes }) {
       count += 1
       const sources = findNotes([title, columns]).map(({ text, note }) => [{ text: `${text} ` }, ...note])
-      // Title pages have no place for them, and colours in which they could not be read.
+      // Footnotes have no place on title pages, and could not be read in their colours: they go into the notes.
       if (kind !== 'content') notes.push(...sources.splice(0).map(plainText))
       const hasContent = columns.some(({ heading, blocks }) => heading || blocks.length)
       const isPlain = columns.length === 1 && columns[0].blocks.some((block) => toLines(block).length)
@@ -320,7 +321,7 @@ export function createDeck(office, folder, { hasTemplate = false, isRight = fals
           `<p:sp><p:nvSpPr><p:cNvPr id="9" name="Slide Number"/><p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr><p:nvPr><p:ph ${places.number}/></p:nvPr></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:lstStyle/><a:p><a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum"><a:rPr/><a:t>${count}</a:t></a:fld></a:p></p:txBody></p:sp>`,
         )
       }
-      // Links and pictures are named by now; the slide says the rest of itself.
+      // The slide is written again with its shapes: it had to exist before it could name links and pictures.
       office.write(name, emptySlide(shapes.join('')))
       finish(name)
       if (notes.length) addNotes(name, notes)
@@ -356,7 +357,7 @@ function layoutsInUse(office) {
 /** Only the looks of a template are wanted: its slides go, with everything that only they used. */
 function clear(office, book) {
   office.unrelate(office.main, 'slide')
-  // Sections and shows of the old slides would name what is not there any more.
+  // Sections and custom shows are removed, since they name slides of the template that are gone.
   book.children = book.children.filter((child) => !['p:extLst', 'p:custShowLst'].includes(child.name))
   const existing = find(book, 'sldIdLst')
   if (existing) existing.children = []
@@ -385,7 +386,7 @@ function readPlaces(office, part) {
     })
   const [own, common] = [read(part), master ? read(master) : []]
   const pick = (list, ...types) => list.find(({ type }) => types.includes(type))
-  // Some call the heading above their text a subtitle.
+  // Some templates call the heading above their text a subtitle.
   const text = pick(own, 'obj', 'body')
   const subtitle = pick(own, 'subTitle')
   const named = pick(own, 'title', 'ctrTitle')
@@ -402,7 +403,7 @@ function readPlaces(office, part) {
   if (title) return { ...known, area }
   const usual = pick(common, 'title')?.area
   if (usual) return { ...known, area, titleArea: usual }
-  // Nobody has a place for it: it takes the upper end of the text's.
+  // Neither the layout nor its master has a place for the title: it takes the upper end of the text's.
   const [x, y, width, height] = area
   const upper = Math.round(height / 6)
   return {

@@ -120,7 +120,7 @@ function readFrame(office, part, shape) {
     .join('\n')
 }
 
-/** The figures that it shows, from the copy that it keeps of them. */
+/** The figures that a chart shows, from the copy that it keeps of them. */
 function readChart(root) {
   const points = (element) => [...findDeep(element, 'pt')].map((point) => textOf(find(point, 'v')))
   const series = [...findDeep(root, 'ser')].map((each) => {

@@ -86,7 +86,7 @@ const TITLE_STYLE =
 const MAP =
   'bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" accent1="accent1" accent2="accent2" accent3="accent3" accent4="accent4" accent5="accent5" accent6="accent6" hlink="hlink" folHlink="folHlink"'
 
-/** For headings, which are to fit the main colour. */
+/** Makes a darker shade of the main colour, for headings. */
 const darken = (colour) =>
   colour
     .match(/../g)
@@ -121,7 +121,7 @@ const theme = (colour) => {
   ]
   return `<a:theme xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" name="Plain"><a:themeElements><a:clrScheme name="Plain">${colours.map(([name, value]) => paint(name, value)).join('')}</a:clrScheme><a:fontScheme name="Plain">${font('major')}${font('minor')}</a:fontScheme><a:fmtScheme name="Plain"><a:fillStyleLst>${fill.repeat(3)}</a:fillStyleLst><a:lnStyleLst>${line.repeat(3)}</a:lnStyleLst><a:effectStyleLst>${effect.repeat(3)}</a:effectStyleLst><a:bgFillStyleLst>${fill.repeat(3)}</a:bgFillStyleLst></a:fmtScheme></a:themeElements></a:theme>`
 }
-/** For tables and whatever a user adds: else each would have a typeface of its own. */
+/** The typeface of tables and of whatever a user adds: without it, each would have one of its own. */
 const DEFAULTS = `<p:defaultTextStyle>${[1, 2, 3, 4, 5].map((depth) => `<a:lvl${depth}pPr><a:defRPr sz="1800"><a:solidFill><a:schemeClr val="tx1"/></a:solidFill><a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/><a:cs typeface="+mn-cs"/></a:defRPr></a:lvl${depth}pPr>`).join('')}</p:defaultTextStyle>`
 const THEME_TYPE = 'application/vnd.openxmlformats-officedocument.theme+xml'
 

@@ -17,7 +17,7 @@ const FORMATS = {
   time: 'hh:mm',
 }
 
-/** Those that no file spells out. */
+/** Formats that every program knows by their numbers, so that no file spells them out. */
 const KNOWN_FORMATS = {
   1: '0',
   2: '0.00',
@@ -46,7 +46,7 @@ export function createStyles(root) {
   }
 
   const formatId = (format) => {
-    // As Excel itself writes it; readers of such files take a bare point between days and months for one of a number.
+    // Excel writes points in dates as "\.": some programs take a bare one between days and months for that of a number.
     const code = FORMATS[format] ?? format.replace(/(?<=[dmy])\.(?=[dmy])/gi, '\\.')
     if (code === 'General') return '0'
     const list = find(root, 'numFmts') ?? { name: 'numFmts', attributes: {}, children: [] }
@@ -60,7 +60,7 @@ export function createStyles(root) {
     return id
   }
 
-  /** A font is a list whose order matters to some programs. */
+  /** The order in which the settings of a font have to stand for some programs. */
   const ORDER = ['b', 'i', 'strike', 'u', 'sz', 'color', 'name', 'family', 'charset', 'scheme']
   const fontId = (base, { bold, italic, color }) => {
     const font = copyOf('fonts', base)

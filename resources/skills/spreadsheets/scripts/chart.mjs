@@ -52,7 +52,8 @@ export function drawChart(
     pie: `<c:pieChart><c:varyColors val="1"/>${series.join('')}</c:pieChart>`,
   }[TYPES[type]]
   const line = `<c:spPr><a:ln w="9525">${paint('D5DBE3')}</a:ln></c:spPr>`
-  // Cents say nothing on a scale that goes on for thousands.
+  // Whether the scale shows plain amounts. Large ones get no decimals there: cents say nothing on a scale that goes on for
+  // thousands.
   const isPlain = !/[%hmyd]|percent|date|time/i.test(
     formats[toColumn(columns[0]) - 1]?.replace('money', '') ?? '',
   )

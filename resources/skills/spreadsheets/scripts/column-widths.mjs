@@ -4,14 +4,14 @@ import { countWidth } from './shared/text-width.mjs'
 import { find, findAll, get, isNamed } from './shared/xml.mjs'
 
 const [LEAST, MOST] = [6, 60]
-/** What a program leaves free at both sides, and letters that are wider than a digit. */
+/** Added to the width of a text, for the space at both sides and for letters that are wider than a digit. */
 const MARGIN = 3
 const MEASURED_ROWS = 1000
 
-/** `read` gives of a cell the `text` that is stored, and the code by which it is shown if that is a number. */
+/** `read` answers the `text` that is stored in a cell and, for a number, the `format` in which it is shown. */
 export function measureColumns(rows, read) {
   const widths = new Map()
-  // The totals at the end have the largest numbers.
+  // Of long sheets, the first rows are measured, and the last ones too, since totals are the largest numbers.
   const measured = rows.length > MEASURED_ROWS ? [...rows.slice(0, MEASURED_ROWS), ...rows.slice(-5)] : rows
   for (const cell of measured.flatMap((row) => findAll(row, 'c'))) {
     const { column } = parseCell(get(cell, 'r'))
@@ -21,7 +21,10 @@ export function measureColumns(rows, read) {
   return widths
 }
 
-/** Makes columns of an existing sheet wide enough for figures that have grown. Texts flow over their edge or are cut by intent. */
+/**
+ * Widens columns of an existing sheet for figures that have grown. Texts may flow over their column's edge or be cut off on
+ * purpose, and don't count.
+ */
 export function widenColumns(root, cells, read) {
   for (const cell of cells) {
     const shown = read(cell)
@@ -46,7 +49,7 @@ function widen(root, column, width) {
       list,
     )
   }
-  // One entry may stand for many columns.
+  // One `col` entry may stand for many columns. It is split around the column that is changed.
   const part = (from, to) =>
     from <= to ? [{ ...known, attributes: { ...known.attributes, min: String(from), max: String(to) } }] : []
   const around = known

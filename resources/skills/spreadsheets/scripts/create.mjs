@@ -42,7 +42,7 @@ run(
 function toSheet(source, text) {
   const separator = guessSeparator(text)
   const lines = parseCsv(text, separator)
-  // Above the headings may stand titles and remarks, which do not fill the width. They stay, and say nothing of the columns.
+  // Titles and remarks may stand above the headings, and fill fewer columns. They stay, and say nothing of the columns.
   const widths = lines.slice(0, 50).map((line) => line.filter(Boolean).length)
   const start = Math.max(
     0,
@@ -107,13 +107,13 @@ function toSheet(source, text) {
   }
 }
 
-/** How a column writes its days, if they are all that is in it. */
+/** The format in which a column writes its days, if it holds nothing else. */
 function findDays(rows, column) {
   const cells = rows.flatMap((row) => (row[column] ? [toCell(row[column])] : []))
   return cells.every(({ format }) => format) ? cells[0]?.format : undefined
 }
 
-/** The one that all of a column have: different ones cannot be added up. */
+/** The unit that all amounts of a column have: different ones cannot be added up. */
 function findUnit(texts) {
   const [first, ...others] = texts.filter(Boolean).map(readUnit)
   const { before, after } = first ?? {}
@@ -130,7 +130,10 @@ const DAYS = [
   [/^(?<year>\d{4})年(?<month>\d{1,2})月(?<day>\d{1,2})日$/, 'yyyy"年"m"月"d"日"'],
 ]
 
-/** Answers a text where it is none. What a file from elsewhere says is never a formula here. */
+/**
+ * Answers a day with its format, or the text itself. Columns with texts have the format "text", so that what a file from
+ * elsewhere says is never a formula.
+ */
 function toCell(text) {
   for (const [pattern, format] of DAYS) {
     const { year, month, day } = pattern.exec(text.trim())?.groups ?? {}

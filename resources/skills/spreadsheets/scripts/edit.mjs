@@ -28,7 +28,7 @@ run(
     for (const [name, places] of Object.entries(cells)) {
       for (const [place, input] of Object.entries(places)) writer.setCell(name, place, input)
     }
-    // Last, because it may move rows: everything above was written with the file as it is before one's eyes.
+    // Rows come last, since they may move others: the changes name all places as they are in the old file.
     const places = Object.entries(append).map(([name, rows]) => writer.appendRows(name, rows))
     const results = writer.finish()
     renameTableColumns(office)

@@ -22,7 +22,10 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
       cell.attributes.r = get(cell, 'r').replace(/\d+/, (text) => Number(text) + count)
   }
 
-  /** An area within a single row is about that row alone. */
+  /**
+   * Whether an area ends right above the new rows or, if these are the first of a table, begins right below them. One within
+   * a single row is about that row alone.
+   */
   const isBeside = (place) => {
     const [top, bottom] = place.match(/\d+/g) ?? []
     const [left, right] = place.match(/[A-Z]+/gi) ?? []
@@ -33,14 +36,15 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
     grows
       ? place.replace(/\d+$/, (text) => String(Number(text) + count))
       : place.replace(/\d+/g, (text) => (Number(text) >= at ? String(Number(text) + shift) : text))
-  /** Answers whether it takes in the new rows. */
+  /** Moves the places that a formula names. Answers whether it takes in the new rows. */
   const pushFormula = (element, own, isOfRow = () => false) => {
     const isHere = (name) => name.toLowerCase() === sheet.name.toLowerCase()
     let takesIn = false
     const text = textOf(element)
     const pushed = changeReferences(text, (place, named) => {
       if (!isHere(named ?? own)) return place
-      // A sum of all rows so far ends in its own row, and one of the next three months has three.
+      // A formula that each row has for itself takes in the new rows only with a fixed end, such as B$2:B$5. A sum of all
+      // rows so far ends in its own row, and one of the next three months has three.
       const grows = isBeside(place) && (/\$\d+$/.test(place) || !isOfRow())
       takesIn ||= grows
       return pushPlace(place, grows)
@@ -61,11 +65,11 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
         const [column, text] = [get(cell, 'r').replace(/\d+/, ''), textOf(formula)]
         const earlier = before.get(column)
         texts.set(column, text)
-        // Each row has it for itself when it was filled down.
+        // Whether each row has this formula for itself: it was filled down from above, or will be into the new rows.
         const isOfRow = () => row === above || (earlier && moveFormula(earlier, 1, 0) === text)
         if (pushFormula(formula, name, isOfRow))
           taking.push(`${root === sheet.root ? '' : `${name}!`}${get(cell, 'r')}`)
-        // One that calculates with lists names its own place as well.
+        // A formula that calculates with lists also stores its own place, in `ref`.
         if (get(formula, 'ref') && root === sheet.root)
           formula.attributes.ref = pushPlace(get(formula, 'ref'), false)
       }
@@ -82,7 +86,7 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
     for (const each of findDeep(office.tree(part), 'f')) pushFormula(each, '')
   }
 
-  /** Filters, rules, links, comments. Merged cells would hide the new rows. */
+  /** Moves filters, rules, links and comments. Merged cells don't grow: they would hide the new rows. */
   const pushRanges = (element) => {
     if (typeof element === 'string') return
     for (const name of ['ref', 'sqref']) {
@@ -107,7 +111,7 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
   return taking
 }
 
-/** The cells of a sum such as "B2+B3+B4". */
+/** Reads the cells of a sum such as "B2+B3+B4". */
 export function readSum(formula) {
   const cells = formula.split('+').map(parseCell)
   const [first] = cells
@@ -118,7 +122,7 @@ export function readSum(formula) {
   return isSum ? cells : undefined
 }
 
-/** What goes behind such a sum if it ends right above the new rows. */
+/** The new rows as further cells of a sum that ends right above them, such as "+B5+B6". */
 function continueSum(formula, at, count) {
   const last = readSum(formula)?.at(-1)
   if (last?.row !== at - 1) return ''

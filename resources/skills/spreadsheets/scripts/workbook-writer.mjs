@@ -97,7 +97,7 @@ export function createWriter(office) {
 
   const cellOf = (sheet, row, column) => {
     const line = rowOf(sheet, row)
-    // What it says of its width is only a help, and wrong as soon as a cell is added.
+    // `spans`, the row's width, is optional, and wrong as soon as a cell is added.
     delete line.attributes.spans
     let place = line.children.length
     while (place > 0 && parseCell(get(line.children[place - 1], 'r')).column > column) place -= 1
@@ -202,7 +202,7 @@ export function createWriter(office) {
           rows.some((row) => typeof row[index] === 'number' || String(row[index]).startsWith('=')),
     )
     const looks = heads.map(({ format, align, wrap }, index) => {
-      // Figures end where the next column begins: a text there would touch them.
+      // A text right behind a column of figures is indented, since these end where it begins and would touch it.
       const isBeside = !isFigure[index] && isFigure[index - 1] && (align ?? 'left') === 'left'
       return {
         format,
@@ -242,7 +242,7 @@ export function createWriter(office) {
       width,
       last,
       isFrozen: freeze ?? hasHeads,
-      // Its buttons lie over the headings of figures, and a short table is seen whole.
+      // The buttons of a filter lie over the headings of figures, and a short table is seen whole without one.
       hasFilter: filter ?? (hasHeads && rows.length > 15),
     })
     const isWide = width > 7 || chart
@@ -264,7 +264,7 @@ export function createWriter(office) {
     return sheet
   }
 
-  /** One row for each kind: an average is no total. */
+  /** Adds the totals below a table. Each kind of total has a row of its own, since an average is no sum. */
   function addTotals(sheet, heads, looks, first, last) {
     const [{ total: label }] = heads
     const isNamed = label && !TOTALS[label] && label !== 'formula'
@@ -287,7 +287,7 @@ export function createWriter(office) {
       for (const [index, { total, formula }] of heads.entries()) {
         const letter = toLetters(index + 1)
         const isOwn = total === kind || (total === 'formula' && kind === 'sum')
-        // Hours that are added up go beyond a day.
+        // Summed hours go beyond a day, and need a format that shows this.
         const isHours = kind === 'sum' && looks[index].format === 'time'
         const format = kind === 'count' ? 'integer' : isHours ? '[h]:mm' : looks[index].format
         const look = {
@@ -322,10 +322,10 @@ export function createWriter(office) {
         element('col', { min: String(index + 1), max: String(index + 1), customWidth: '1' }),
       )
       before.push(element('cols', {}, columns))
-      // Once all is calculated.
+      // The widths of the columns are measured once all cells are calculated.
       unmeasured.set(sheet, { columns, widths: heads.map((head) => head.width) })
     }
-    // On paper all columns are on one page.
+    // When the sheet is printed, all its columns fit on one page.
     sheet.root.children.unshift(
       element('sheetPr', {}, [element('pageSetUpPr', { fitToPage: '1' })]),
       ...before,
@@ -347,7 +347,8 @@ export function createWriter(office) {
   }
 
   /**
-   * Below the last row of the table, or below the row `after`. They look like that one, and what is left out is calculated as there.
+   * Adds rows below the last one of the table, or below the row `after`. They look like that one, and cells that are left
+   * out get its formulas.
    */
   function appendRows(name, input) {
     const sheet = findSheet(name)
@@ -367,7 +368,7 @@ export function createWriter(office) {
     const last = after ?? (above ? Number(get(above, 'r')) : 0)
     const next = used.find((row) => Number(get(row, 'r')) === last + 1)
     const hasFigures = (row) => findAll(row, 'c').some((cell) => holdsNumber(cell) && !find(cell, 'f'))
-    // Below a heading they are like the first row of its table, which is still free in an empty form.
+    // Below a heading, new rows are like the first row of its table, which is still free in an empty form.
     const areFirst = next && !hasFigures(above) && (!isFilled(next) || (after && hasFigures(next)))
     const taking = insertRows(office, sheets, book, sheet, last + 1, rows.length, areFirst)
     const like = areFirst ? next : above
@@ -395,7 +396,7 @@ export function createWriter(office) {
     return { place: `${sheet.name}: ${numbers}`, below, taking }
   }
 
-  /** Joins the cells of a row that are one in its model, unless that would hide one of them. */
+  /** Joins the cells of a new row that are joined in the row `model`, unless that would hide a value. */
   function mergeAlike(sheet, model, row) {
     const merged = find(sheet.root, 'mergeCells')
     for (const each of findAll(merged, 'mergeCell')) {
@@ -443,7 +444,7 @@ export function createWriter(office) {
     }
     office.unrelate(office.main, 'calcChain')
     for (const { root } of sheets.values()) {
-      // Where the sheet ends is found out anew by whoever opens it.
+      // `dimension`, the size of the sheet, is outdated and left out. Programs find it out by themselves.
       root.children = root.children.filter((child) => !isNamed(child, 'dimension'))
     }
     strings.attributes = Object.fromEntries(

@@ -43,7 +43,7 @@ function settle(element, isRejected, counts) {
   const old = element.children.find((child) => typeof child === 'object' && /PrChange$/.test(child.name))
   if (old) {
     counts.changes += 1
-    // It holds how the text looked before.
+    // An element that ends in "PrChange" holds how the text looked before a tracked change.
     element.children = isRejected
       ? (old.children[0]?.children ?? [])
       : element.children.filter((child) => child !== old)
@@ -71,7 +71,7 @@ function settle(element, isRejected, counts) {
   joinParagraphs(element)
 }
 
-/** The end of a paragraph that is gone joins it with the next one. */
+/** Joins each paragraph whose end was deleted with the next one. */
 function joinParagraphs(element) {
   for (let index = 0; index < element.children.length; index += 1) {
     const paragraph = element.children[index]

@@ -43,7 +43,7 @@ run(
   },
 )
 
-/** Without their numbers: a new clause changes those of all that follow. */
+/** Paragraphs come without their numbers, since a new clause changes those of all that follow. */
 async function readParagraphs(path) {
   const text =
     extname(path).toLowerCase() === '.docx'
@@ -57,7 +57,7 @@ async function readParagraphs(path) {
 
 const mark = (kind, text) => (kind === 'old' ? `{-${text}-}` : `{+${text}+}`)
 
-/** Each old paragraph with the new one that is most like it, as long as they have something in common. */
+/** Pairs each old paragraph with the new one that is most like it, as long as they have something in common. */
 function pair(old, changed) {
   const result = []
   let place = 0
@@ -78,7 +78,7 @@ function pair(old, changed) {
   return [...result, ...changed.slice(place).map((other) => mark('new', other))]
 }
 
-/** Chinese and Japanese have no blanks between words, so each sign counts. */
+/** Splits a text into words. Chinese and Japanese have no blanks between them, so each sign counts as one. */
 const toWords = (text) => text.match(/[\u2e80-\uffef]|[^\s\u2e80-\uffef]+\s*|\s+/g) ?? []
 
 function likeness(one, other) {

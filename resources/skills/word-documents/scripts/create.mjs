@@ -37,7 +37,7 @@ const SPACES = {
 const DECLARED = Object.entries(SPACES)
   .map(([prefix, space]) => `xmlns:${prefix}="${space}"`)
   .join(' ')
-/** Below a table: nearly all of it is space after a line, which is left out at the end of a page. */
+/** The space below a table. Nearly all of it follows a tiny line, since such space is left out at the end of a page. */
 const GAP = '<w:spacing w:before="0" w:after="160" w:line="20" w:lineRule="exact"/>'
 /** English Metric Units: a twentieth of a point, and a pixel at 96 to the inch. */
 const EMU_PER_TWENTIETH = 635
@@ -85,7 +85,7 @@ run(
       headings.filter(({ level }) => level === 1).length === 1
     if (hasTitle) content.push(writer.paragraph(first.content, { style: 'title' }))
     const rest = hasTitle ? blocks.slice(1) : blocks
-    // With a single title above, its parts begin at the first level.
+    // Where the text has a single title, the headings below it begin at the first level.
     const shift = hasTitle ? 1 : 0
     if (options.contents)
       content.push(
@@ -102,9 +102,9 @@ run(
   },
 )
 
-/** In place of the mark for it, else of everything but the last section, which holds the page's size. */
+/** Puts the text in place of "{{content}}", else of everything but the last section, which holds the page's size. */
 function place(office, body, made) {
-  // Each says by itself what its names mean, whatever prefixes the template has chosen.
+  // Each element declares its own prefixes, since a template may have chosen others.
   for (const element of made) {
     for (const [prefix, space] of Object.entries(SPACES)) element.attributes[`xmlns:${prefix}`] = space
   }
@@ -124,7 +124,7 @@ function place(office, body, made) {
     const kept = ids.flatMap((id) => notes.find((note) => get(note, 'id') === id) ?? [])
     exchange(office, part, office.tree(part), [...lines, ...kept])
     if (kind === 'comment') continue
-    // Some programs go by their order, and not by what a reference names.
+    // Notes are numbered anew, since some programs go by their order, and not by what a reference names.
     const first = 1 + Math.max(0, ...lines.map((line) => Number(get(line, 'id'))))
     for (const { attributes } of [...references, ...kept]) {
       const key = Object.keys(attributes).find((name) => /\bid$/.test(name))
@@ -143,11 +143,11 @@ function exchange(office, part, element, children) {
   office.unrelate(part, ...before.filter((id) => !after.includes(id)))
 }
 
-/** `finish` gives what is written its direction and its language. */
+/** `finish` is called with what was written, and gives it its direction and its language. */
 function createWriter(office, body, folder, finish) {
   const main = office.main
   const pictures = new Map()
-  /** By the headings that the table of contents leads to. */
+  /** The numbers of bookmarks, by the headings to which the table of contents leads. */
   const marks = new Map()
   const width = measureLine(findAll(body, 'sectPr').at(-1))
   let numbers = 0
@@ -167,7 +167,7 @@ function createWriter(office, body, folder, finish) {
       get(style, 'styleId'),
     ]),
   )
-  // Whoever types into such a template leaves lines empty.
+  // A template without space between its paragraphs is meant for empty lines: the new paragraphs get some space.
   const usual = findAll(styles, 'style').find(
     (each) => get(each, 'type') === 'paragraph' && ['1', 'true'].includes(get(each, 'default')),
   )
@@ -175,7 +175,7 @@ function createWriter(office, body, folder, finish) {
   const space = spaces.map((each) => get(each, 'after')).find((after) => after !== undefined)
   const apart = Number(space ?? 0) < 60 ? '<w:spacing w:after="160"/>' : ''
 
-  /** The template's own, whatever it calls it inside. */
+  /** The id of a style with this name. That of the template is taken, whatever its id is, and a missing one is added. */
   const style = (name) => {
     if (!styleIds.has(name)) {
       const made = parseXml(STYLES.get(name).replace('<w:style ', `<w:style xmlns:w="${SPACES.w}" `))
@@ -185,7 +185,7 @@ function createWriter(office, body, folder, finish) {
     return escapeXml(styleIds.get(name))
   }
 
-  /** `owner` is the part of the file that it stands in: links are listed there. */
+  /** `owner` is the part of the file in which the text stands: its links are listed there. */
   const piece = (part, owner = main) => {
     if (part.isBreak) return '<w:r><w:br/></w:r>'
     const settings = [
@@ -234,7 +234,7 @@ function createWriter(office, body, folder, finish) {
     return `<w:p><w:pPr>${name ? `<w:pStyle w:val="${style(name)}"/>` : ''}${settings}</w:pPr>${start}${pieces(content)}${end}</w:p>`
   }
 
-  /** Pictures are files, which the rest of the text need not wait for. */
+  /** Loads the pictures of a text first, so that all the rest can be written without waiting for files. */
   const load = async (content) => {
     for (const part of content) if (part.picture) pictures.set(part, await drawPicture(part))
   }
@@ -257,7 +257,7 @@ function createWriter(office, body, folder, finish) {
     return `<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent ${size}/><wp:docPr ${label}/><a:graphic><a:graphicData uri="${SPACES.pic}"><pic:pic><pic:nvPicPr><pic:cNvPr ${label}/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed="${id}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
   }
 
-  /** Each list counts for itself. */
+  /** Adds a list that counts for itself, and answers its number. */
   const numbering = (isOrdered, start) => {
     const list = office.tree(partOf('numbering', 'word/numbering.xml', 'numbering'))
     const ids = (name, key) => findAll(list, name).map((entry) => Number(get(entry, key)))
@@ -272,7 +272,7 @@ function createWriter(office, body, folder, finish) {
     const made = parseXml(
       `<x xmlns:w="${SPACES.w}"><w:abstractNum xmlns:w="${SPACES.w}" w:abstractNumId="${abstract}"><w:multiLevelType w:val="hybridMultilevel"/>${levels}</w:abstractNum><w:num xmlns:w="${SPACES.w}" w:numId="${number}"><w:abstractNumId w:val="${abstract}"/></w:num></x>`,
     ).children
-    // All kinds of lists stand before all lists.
+    // Word needs all `abstractNum` elements before the first `num`.
     const place = list.children.findIndex((child) => isNamed(child, 'num'))
     list.children.splice(place < 0 ? list.children.length : place, 0, made[0])
     list.children.push(made[1])
@@ -354,7 +354,7 @@ function createWriter(office, body, folder, finish) {
     return made.join('')
   }
 
-  /** The program fills in the pages when the document is opened; until then the headings stand there. */
+  /** The table of contents. Word fills in the pages when the document is opened; until then it lists only the headings. */
   const contents = (headings, shift) => {
     const field = (kind) =>
       `<w:r><w:fldChar w:fldCharType="${kind}"${kind === 'begin' ? ' w:dirty="true"' : ''}/></w:r>`
@@ -400,21 +400,21 @@ function createWriter(office, body, folder, finish) {
   return { paragraph, blocks, contents, margins }
 }
 
-/** A template may have some of its own. */
+/** The number of the first bookmark, high enough to be free in a template that has bookmarks of its own. */
 const FIRST_MARK = 90_000
 const markName = (mark) => `_Toc${mark}`
 
 const SIZES = [undefined, 10, 9, 8, 7]
 const BODY_SIZE = 11
-/** Of the height of the letters, on average, and what is free at both sides of a cell. */
+/** The width of a letter on average, as a part of its height. */
 const LETTER = 0.62
-/** The heads are bold. */
+/** How much wider the headings of a table are, since they are bold. */
 const HEAD = 1.15
 const CELL_MARGINS = 230
-/** Only what nobody writes by hand is longer, such as an address: that may be broken. */
+/** The longest word that is never broken, in letters. Longer ones are mostly addresses, which nobody writes by hand. */
 const LONGEST_WORD = 26
 
-/** An M is wider than most. */
+/** An M is wider than most letters. */
 const measure = (word) => countWidth(word) + (word.match(/[MWmw@%]/g)?.length ?? 0) * 0.6
 const longestWord = (texts) => Math.max(0, ...texts.flatMap((text) => text.split(/[^\S\u00a0]/)).map(measure))
 
@@ -441,7 +441,7 @@ function divideWidth(columns, width) {
   }
 }
 
-/** Between the margins, in twentieths of a point. */
+/** The width between the margins, in twentieths of a point. */
 function measureLine(section) {
   const number = (element, name, otherwise) => Number(get(find(section, element), name) ?? otherwise)
   return number('pgSz', 'w', 11906) - number('pgMar', 'left', 1440) - number('pgMar', 'right', 1440)

@@ -24,7 +24,7 @@ run(
     if (!Array.isArray(notes) || !notes.length)
       throw new Refusal(`${list} must hold a list of notes.\n${USAGE}`)
     const reviewer = createReviewer(office, options.author ?? 'Zenthari')
-    // All are found before the first changes anything, so that no note refers to what another one has written.
+    // The places of all notes are found before anything is changed, so that no note refers to what another one has written.
     const places = notes.map((note) => ({ note, ...locate(office.tree(office.main), note) }))
     const problems = places.flatMap(({ problem }) => problem ?? [])
     if (problems.length) throw new Refusal(`Nothing was written.\n${problems.join('\n')}`)

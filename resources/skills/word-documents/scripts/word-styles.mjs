@@ -123,5 +123,5 @@ export function newDocument({ paper = 'a4', isLandscape = false }) {
 export const emptyPart = (root) => `<w:${root} ${SPACES}/>`
 export const partType = (name) => `${TYPE}.${name}+xml`
 
-/** Their texts, what newer programs add to these, and who wrote them. */
+/** The parts that comments have: their texts, what newer programs add to these, and who wrote them. */
 export const COMMENTS = ['comments', 'commentsExtended', 'commentsIds', 'commentsExtensible', 'people']

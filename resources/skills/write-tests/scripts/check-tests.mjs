@@ -10,7 +10,7 @@ const USAGE = `Usage: node check-tests.mjs SOURCE --run "COMMAND"     COMMAND: t
   [--most 15]       so many faults
   [--in PROJECT]    the folder in which the command runs; else the current one`
 
-/** What people really get wrong, in the signs that most languages share. */
+/** The faults that are tried: mistakes that people really make, in signs that most languages share. */
 const FAULTS = [
   [/===/g, '!=='],
   [/!==/g, '==='],
@@ -128,7 +128,7 @@ function listFaults(source, lines) {
   return faults
 }
 
-/** The condition of an "if", up to its closing bracket. */
+/** Negates the condition of an "if", up to its closing bracket. */
 function negate(line, start) {
   let depth = 1
   for (let place = start; place < line.length; place += 1) {
@@ -141,7 +141,7 @@ function negate(line, start) {
 const isInText = (line, place) =>
   ['"', "'", '`'].some((sign) => (line.slice(0, place).split(sign).length - 1) % 2 === 1)
 
-/** Spread over the file, one a line before any line has two. */
+/** Chooses faults from the whole file, one in each line before any line has two. */
 function choose(faults, most) {
   const byLine = [...Map.groupBy(faults, ({ line }) => line).values()]
   const ordered = []
@@ -170,7 +170,7 @@ function test(command, cwd, limit) {
       })
     }
     const late = setTimeout(() => {
-      // With all that it has started.
+      // Stops the command with all processes that it has started.
       if (isWindows) spawn('taskkill', ['/pid', String(child.pid), '/t', '/f'])
       else process.kill(-child.pid, 'SIGKILL')
     }, limit)
@@ -185,7 +185,8 @@ function test(command, cwd, limit) {
     child.once('close', end)
     child.once('exit', (code) => {
       clearTimeout(late)
-      // What it has left running, such as a build server, may keep its output open.
+      // Does not wait for the end of the output, which a process that the command has left running may keep open, such as a
+      // build server.
       setTimeout(end, 200, code)
     })
   })
