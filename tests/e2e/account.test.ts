@@ -35,7 +35,7 @@ afterAll(() => Promise.all([browser.close(), app.close(), opened.close()]))
 test('signing in by e-mail and code', async () => {
   const dialog = page.getByRole('dialog', { name: '登录', exact: true })
   await page.locator('.window-title-bar').getByRole('button').first().hover()
-  // As a page does that has just been loaded.
+  // Puts the focus into the composer, where it is on a page that has just been loaded.
   await composerOf(page).focus()
   await page.getByRole('button', { name: '登录', exact: true }).click()
   const email = dialog.getByLabel('邮箱地址')

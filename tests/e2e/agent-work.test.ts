@@ -13,7 +13,7 @@ import type { ReceivedRequest, Step, WireFormat } from '../peers/model-server/sc
 import { type Application, startApplication } from '../support/application.ts'
 import { openWindow, sendMessage, startBrowser } from '../support/browser.ts'
 
-/** Of the agent, on a machine where other tests run beside it. */
+/** How long many rounds of the agent may take, on a machine where other tests run beside it. */
 const MANY_ROUNDS_MS = 180_000
 
 const FORMATS: WireFormat[] = ['anthropic', 'openai-chat', 'openai-responses']
@@ -41,7 +41,7 @@ afterAll(() =>
   Promise.all([browser.close(), model.close(), app.close(), rm(folder, { recursive: true, force: true })]),
 )
 
-/** One provider for each format; none needs a key, since keys would go with the first host. */
+/** One provider for each format. None needs a key, since without a keyring keys are gone with the first host. */
 function settingsFor(address: string) {
   const providers = FORMATS.map((type) => ({
     id: type,
@@ -61,7 +61,7 @@ function settingsFor(address: string) {
   }
 }
 
-/** The list waits a moment for a second click; until then the composer is that of the conversation before. */
+/** Opens a conversation. The list waits a moment for a second click, and until then the composer is that of the last one. */
 async function open(page: Page, name: string) {
   await page.getByRole('button', { name }).click()
   await page.locator('[aria-current=true]', { hasText: name }).waitFor()
@@ -76,7 +76,7 @@ function readStored(format: string): UnifiedMessage[] {
   return rows.map(({ content, ...row }) => ({ ...row, content: JSON.parse(String(content)) }) as never)
 }
 
-/** What the model can tell of its work: no more than stands in the request. */
+/** What the model may say about its work, with the words in its request from which it can know that. */
 const OUTCOMES = {
   'there are no notes': /ENOENT.{0,200}notes\.txt/,
   'precious.txt was to stay': /Permission denied by user/,

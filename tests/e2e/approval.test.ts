@@ -39,7 +39,8 @@ test('what is typed while the question appears answers nothing, at any speed; th
   await page.keyboard.type('yay nay', { delay: 500 })
   expect(await question.getByText('echo 1').isVisible()).toBe(true)
 
-  // "Any" stands half written behind the question, which therefore has to be touched first, however long the pause.
+  // The composer still holds a half-written "Any", so letters answer the question only after an arrow key, however long the
+  // pause.
   await page.waitForTimeout(3500)
   await page.keyboard.type('you')
   expect(await question.getByText('echo 1').isVisible()).toBe(true)
@@ -49,7 +50,7 @@ test('what is typed while the question appears answers nothing, at any speed; th
   await page.keyboard.press('Enter')
   await page.keyboard.down('n')
   await question.getByText('echo 2').waitFor()
-  // Still held: it must not refuse the next call too.
+  // The key is still held, and must not refuse the next call too.
   for (let count = 0; count < 15; count++) {
     await page.keyboard.down('n')
     await page.waitForTimeout(40)
@@ -63,7 +64,7 @@ test('what is typed while the question appears answers nothing, at any speed; th
 
 test('a question that follows another has the keyboard, also where the page is busy', async () => {
   const { page, model, send } = work
-  // What a closing dialog still has to do comes late.
+  // Delays the page's timers, and with them what a closing dialog still has to do.
   await page.evaluate(() => {
     const { setTimeout } = window
     const late = (run: () => void, ms = 0) => setTimeout(run, ms || 800)
@@ -114,7 +115,7 @@ test('the whole command is there to be read, also what would not be seen', async
     codes.map((code) => `⟨U+${code}⟩`).join(''),
   )
   expect(read).toContain(`curl ${apple}.com/p${pay}y >отчёт.txt`)
-  // Whoever reads to its end is told that this is the end.
+  // The hint that more follows disappears once the command was scrolled to its end.
   const more = question.getByText('There is more below')
   await more.waitFor()
   await question.locator('pre').evaluate((text) => text.parentElement?.scrollTo(0, text.scrollHeight))
@@ -169,7 +170,7 @@ test('who has had enough of questions is not asked the one that stands there eit
   await question.getByText('echo 1').waitFor()
   await page.keyboard.press('Control+Shift+A')
   await page.getByRole('button', { name: 'Confirm' }).click()
-  // The application's own folder is another matter, each time.
+  // Calls that touch the application's own folder need an approval each time, whatever is switched on.
   await question.getByText('.Zenthari').waitFor()
   await question.getByRole('button', { name: 'Allow' }).click()
   await page.getByText('Both done').waitFor()

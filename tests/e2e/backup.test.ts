@@ -35,7 +35,7 @@ beforeAll(async () => {
   }
   const [first, second] = await Promise.all(apps.map((app) => openWindow(browser, app.address)))
   if (first && second) pages = [first, second]
-  // From the first listener on the dialog opens here and not on the screen, which takes a moment to begin.
+  // Playwright needs a moment after the first listener until it catches the file dialog, which opens on the screen before.
   for (const page of pages) page.on('filechooser', () => undefined)
   await Promise.all([
     pages[0].getByText('Boat').waitFor(),
@@ -44,7 +44,7 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([browser.close(), ...apps.map((app) => app.close())]))
 
-/** From the disk: the window is the only one that may ask the host. */
+/** Reads all conversations and messages from the disk, since only the window may ask the host. */
 function readAll({ dataDir }: Application) {
   const db = new DatabaseSync(join(dataDir, 'data.db'), { readOnly: true, timeout: 5000 })
   const read = (table: string) => db.prepare(`SELECT * FROM ${table} ORDER BY id`).all()
@@ -90,7 +90,7 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
   }
   expect(readAll(app)).toEqual(before)
 
-  // The message belongs to another conversation.
+  // The id `m00` is that of a message in another conversation.
   const messages = [
     null,
     { id: 'm00', role: 'user', content: 'mine' },
@@ -176,7 +176,7 @@ test('a backup right after the start holds more than the list shows by then', as
   await writeFile(file, JSON.stringify(talks))
   await importFile(pages[0], file, 'Imported 120 conversations')
   await pages[0].addInitScript(() => {
-    // For as long as this test wants, the page is too busy to ask for the others.
+    // Keeps the page too busy to ask for the conversations that its list does not show yet.
     window.requestIdleCallback = () => 0
   })
   await pages[0].reload()
@@ -219,6 +219,6 @@ test('hundreds of conversations are deleted without holding up the window', asyn
   const begun = performance.now()
   await question.getByRole('button', { name: 'Delete' }).click()
   await page.getByText('No conversations yet').waitFor()
-  // Each of them once wrote down anew what had become of all before it.
+  // Deleting would take longer than this if each deletion wrote down anew what has become of all before it.
   expect(performance.now() - begun).toBeLessThan(8000)
 })

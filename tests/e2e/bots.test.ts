@@ -31,7 +31,7 @@ test('a person enters the keys of a bot, starts it, and it answers with the righ
   await page.getByLabel('Bot Name').fill('Order Desk')
   await page.getByLabel('App ID').fill(feishu.config.appId ?? '')
   await page.getByLabel('App Secret').fill(` ${feishu.config.appSecret} `)
-  // What was typed a moment ago counts.
+  // The bot starts with what was typed a moment ago.
   await start.click()
   await state.getByText('Running', { exact: true }).waitFor()
   const readStored = () => readFile(join(app.dataDir, 'plugins.json'), 'utf8')
@@ -99,7 +99,7 @@ test('what waits behind an answer when the window is reloaded gets its answer fr
   await expect.poll(countRouted).toBe(before + 2)
   for (let reloads = 0; reloads < 2; reloads++) {
     await page.reload()
-    // With what had shown only as long as that window was there.
+    // The reply still has the words that only the window before the reload had shown.
     await expect.poll(() => feishu.sent.at(-1)?.text).toBe('Let me look.\n\nOn Friday.')
   }
   expect(feishu.sent).toHaveLength(begun + 2)
@@ -132,7 +132,7 @@ test('beside the files of a chat, its owner sees why an answer to him has failed
   const message = { plugin_id, chat_id: 'oc_order', content: 'It comes on Friday.' }
   model.setScript([[{ tool: 'PluginSendMessage', input: message }], [{ status: 402 }]])
   await send('Tell her that it comes on Friday')
-  // Elsewhere, no name that people have given their chat speaks for what is asked.
+  // On another page the question names the bot and not the chat, whose name anybody there may have chosen.
   await page.getByRole('button', { name: 'Allow' }).waitFor()
   await page.keyboard.press('Control+n')
   await page

@@ -13,7 +13,7 @@ beforeAll(async () => {
 afterAll(() => work.close())
 
 const field = () => composerOf(work.page)
-/** What has just appeared takes the keyboard a moment later. */
+/** Waits for the focus: an element that has just appeared takes it a moment later. */
 const focused = (element: Locator) => element.and(work.page.locator(':focus')).waitFor()
 const button = (name: string) => work.page.getByRole('button', { name, exact: true })
 const picture = () => work.page.getByRole('img', { name: 'Picture 1' })
@@ -25,7 +25,7 @@ async function paste(content: { text: string } | 'photo' | 'screenshot') {
   await work.page.evaluate(async (content) => {
     const data = new DataTransfer()
     if (content === 'screenshot') {
-      // Of a long page. Servers refuse such a one, however few bytes it has.
+      // A screenshot of a long page. Servers refuse a picture this high, however few bytes it has.
       const canvas = new OffscreenCanvas(100, 9000)
       canvas.getContext('2d')?.fillRect(0, 0, 100, 9000)
       data.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
@@ -49,7 +49,7 @@ test('the Enter that confirms Chinese input sends nothing, and the next one does
   await field().focus()
   const keyboard = await page.context().newCDPSession(page)
   await keyboard.send('Input.imeSetComposition', { text: 'ni hao', selectionStart: 6, selectionEnd: 6 })
-  // The input method takes the key, and the page is only told of it.
+  // The key code 229 tells the page that the input method has taken the key.
   const enter = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 229 }
   await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...enter })
   await keyboard.send('Input.insertText', { text: '你好' })
@@ -87,7 +87,7 @@ test('the request behind an answer can be read at once, with a large picture in 
   await page.getByRole('article', { name: 'scripted' }).last().hover()
   await button('Request Debug').last().click()
   const request = page.getByRole('dialog', { name: 'Request Debug' })
-  // Such a line takes the browser many seconds.
+  // The picture's data is shown shortened: a line as long as that takes the browser many seconds.
   await request.getByText(/\([34],\d{3},\d{3} characters\)/).waitFor({ timeout: 5000 })
   await request.getByRole('button', { name: 'Copy' }).click()
   await request.getByRole('button', { name: 'Copied' }).waitFor()
@@ -152,7 +152,7 @@ test('text and pictures stay with their conversation until they are sent', async
   await page.getByText('White.').waitFor()
   expect(await field().inputValue()).toBe('')
   await page.keyboard.press('Control+n', { delay: 50 })
-  // At once, as by someone who has a thought to write down.
+  // The user goes on typing right after Ctrl+N.
   await page.keyboard.type(' of importance')
   await expect.poll(() => field().inputValue()).toBe('Another matter of importance')
   await field().fill('')
@@ -168,7 +168,7 @@ test('a dropped picture is attached, and one that misses the composer changes no
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
       await mouse.send('Input.dispatchDragEvent', { type, x, y, data })
   }
-  // Also waits until the page stands still.
+  // Playwright only clicks once the field stands still, so its position can be read then.
   await field().click()
   const { x = 0, y = 0 } = (await field().boundingBox()) ?? {}
   await drop(x + 20, 100)
@@ -176,7 +176,7 @@ test('a dropped picture is attached, and one that misses the composer changes no
   await picture().waitFor()
   await drop(x + 20, y + 10)
   await button('Remove picture 2').waitFor()
-  // Whoever takes away all of them, with a key held a moment too long, sends nothing.
+  // Removing all pictures with a key that is held a moment too long must not send the message.
   await button('Remove picture 1').press('Enter')
   await focused(button('Remove picture 1'))
   for (let press = 0; press < 3; press++) await page.keyboard.down('Enter')
@@ -184,7 +184,7 @@ test('a dropped picture is attached, and one that misses the composer changes no
   await picture().waitFor({ state: 'detached' })
   await focused(field())
   expect(await page.getByRole('article').count()).toBe(0)
-  // Every model server would refuse the whole message.
+  // A damaged picture is not attached, since every model server would refuse the whole message because of it.
   await writeFile(file, Buffer.from('iVBORw0KGgo=', 'base64'))
   await drop(x + 20, y + 10)
   await page.getByText('Not attached: dropped.png').waitFor()
@@ -206,7 +206,7 @@ test('a pasted megabyte stands beside the field, and is sent with what is writte
   expect(lastMessage()).toMatch(/Summarize:\\n\\nlog line(\\nlog line){119999}\\nthe end/)
   await page.getByText('1,080,007 chars').waitFor({ state: 'detached' })
 
-  // Nor is it laid out to be edited.
+  // The long text is not in the field while the message is edited either.
   model.setScript([{ text: 'Translated.' }])
   await button('Edit').click()
   const edited = page.getByRole('textbox', { name: 'Edit' })
@@ -232,7 +232,7 @@ test('what is written while the agent works can be changed and taken back before
   await queue.getByRole('button', { name: 'Edit queued message' }).first().click()
   await focused(queue.getByRole('textbox'))
   await page.keyboard.type(' thought')
-  // Not the run is meant.
+  // Escape ends the editing of the queued message, and not the run.
   await page.keyboard.press('Escape')
   await queue.getByText('first', { exact: true }).waitFor()
   await queue.getByRole('button', { name: 'Edit queued message' }).first().click()
@@ -240,7 +240,7 @@ test('what is written while the agent works can be changed and taken back before
   await page.keyboard.type(' thought')
   await page.keyboard.press('Enter')
   await queue.getByText('first thought').waitFor()
-  // Held a moment too long, the key removes no more than this one. Playwright repeats a key that is down.
+  // A key that is held a moment too long removes only one queued message. Playwright repeats a key that is down.
   await queue.getByRole('button', { name: 'Remove queued message' }).last().focus()
   for (let press = 0; press < 3; press++) await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
@@ -252,7 +252,7 @@ test('what is written while the agent works can be changed and taken back before
   expect(lastMessage()).toContain('first thought')
   expect(lastMessage()).not.toContain('second')
 
-  // With the window ends the work that it waits for.
+  // A reload ends the agent's work, and puts its queued messages back into the composer.
   model.setScript([{ text: 'Reading on' }, { wait: 'forever' }])
   await work.send('Go on')
   await page.getByText('Reading on').waitFor()
@@ -295,7 +295,7 @@ test('the arrow keys bring back what was sent, and then what was being written',
   await page.keyboard.press('ArrowDown')
   expect(await field().inputValue()).toBe('unfinished')
 
-  // Neither a look at another conversation nor a message that is sent again takes it away.
+  // The unfinished text survives a look at another conversation, and sending an earlier message again.
   await page.keyboard.press('Home')
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('Control+n')
@@ -332,7 +332,7 @@ test('a conversation begins with the folder and the model that were chosen by ke
   await page.keyboard.type('scrip')
   await page.keyboard.press('Enter')
   await composerOf(page).fill('Go')
-  // Who types on, however fast, writes the next message.
+  // What is typed right behind Enter, however fast, belongs to the next message.
   await Promise.all(['Enter', ...'Next'].map((key) => page.keyboard.press(key)))
   await page.getByText('Begun.').first().waitFor()
   await page.keyboard.type(' one')

@@ -35,12 +35,12 @@ test('one notch of the wheel stops following, and then nothing moves what is rea
   model.setScript([...thoughts.flat(), { until: turned.promise }, ...late, { text: 'The end.' }])
   await window.send('Second')
   await lastAnswer().getByText('Thought 3.').waitFor()
-  // Beside the thoughts, which scroll in a box of their own.
+  // Points beside the thoughts, since over them the wheel would scroll their own box.
   await messages().hover({ position: { x: 200, y: 20 } })
   await page.mouse.wheel(0, -100)
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
 
-  // The wheel turns smoothly.
+  // The wheel turns smoothly, so that this waits until the text stands still.
   const places: (number | undefined)[] = []
   await expect
     .poll(async () => {
@@ -72,10 +72,10 @@ test('the end stays in view where a step folds while more text comes, until a ke
     )
   await change(100, 100)
   expect(await distance()).toBe(0)
-  // The browser scrolls up with what is shorter now, so that the rest stays in its place.
+  // When something above gets shorter, the browser scrolls up to keep the rest in its place.
   await change(50, 300)
   expect(await distance()).toBe(0)
-  // Also after the page has read the new size.
+  // The end stays in view also when the page reads the new size at once, in a scroll event.
   await messages().evaluate((list) => {
     list.querySelector('li')?.style.setProperty('padding-top', '0')
     list.querySelector('footer')?.style.setProperty('height', '600px')
@@ -83,11 +83,11 @@ test('the end stays in view where a step folds while more text comes, until a ke
   })
   await change(0, 600)
   expect(await distance()).toBe(0)
-  // Its size is a fraction of a pixel less.
+  // One pixel before the end still counts as the end, since sizes are reported in whole pixels.
   await messages().evaluate((list) => list.scrollBy(0, -1))
   await change(0, 700)
   expect(await distance()).toBe(0)
-  // A panel beside it closes and opens, and the lines break anew.
+  // Closing and opening the panel beside the conversation breaks the lines anew.
   for (const _ of ['close', 'open']) {
     await page.keyboard.press('Control+Shift+B')
     await page.waitForTimeout(700)
@@ -226,14 +226,14 @@ test('a conversation opens at its end, and leads back to where it was left', asy
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   const place = await read.boundingBox()
   const back = messages().getByRole('button', { name: 'Back to where you were' })
-  // Whoever looks at the end and leaves again still finds the way back.
+  // The button that leads back is still there after the conversation was left and opened again.
   for (let visit = 0; visit < 2; visit++) {
     await page.keyboard.press('Control+n')
     await messages().waitFor({ state: 'detached' })
     await page.getByRole('navigation').getByText('Work', { exact: true }).click()
     await expect.poll(async () => ((await back.boundingBox())?.y ?? 800) < 800, SOON).toBe(true)
   }
-  // What lies above it is drawn in steps.
+  // The messages above the end are drawn in steps.
   await messages().getByText('Once').waitFor()
   await read.waitFor()
   await back.click()
@@ -264,7 +264,7 @@ test('a click that comes too late to stop an answer clears nothing unasked', asy
 
 test('a conversation reads the same after a reload, and each answer bears the name of its model', async () => {
   const { app, page, model, folder } = window
-  // It takes the host over from the window, which takes it back with the reload.
+  // This client takes the host over from the window, which takes it back with the reload.
   const client = connect(app.address)
   const times = { createdAt: 2, updatedAt: 2 }
   await client.invoke('DbService.createSession', {
@@ -309,7 +309,7 @@ test('a conversation reads the same after a reload, and each answer bears the na
   await lastAnswer().getByText('It is empty. Put </think> behind and <think> before a thought.').waitFor()
   await page.getByRole('button', { name: 'Retry' }).waitFor()
   await lastAnswer().getByText('reached its length limit').waitFor()
-  // How long a call took is known to the window that has seen it.
+  // Leaves out the durations of calls, which only the window that has seen the calls knows.
   const read = async () => (await messages().innerText()).replace(/\n\d\.\ds\b/g, '')
   const live = await read()
   await page.reload()
@@ -328,7 +328,7 @@ test('the last message can be worded differently by keyboard alone', async () =>
   expect(await messages().getByRole('article').count()).toBe(4)
   await messages().getByText('And the folder? Please.').waitFor()
 
-  // An editor that stands open while the conversation goes on.
+  // The editor of an earlier message stands open while the conversation goes on.
   await messages().getByRole('button', { name: 'Edit' }).focus()
   await page.keyboard.press('Enter')
   await page.keyboard.type(' Now.')
@@ -344,7 +344,7 @@ test('the last message can be worded differently by keyboard alone', async () =>
   }
   await messages().getByText('And the folder? Please. Now.').waitFor()
   await messages().getByText('Thanks').waitFor({ state: 'detached' })
-  // Where one goes on: the focus on an earlier message would lead away from the answer.
+  // The focus goes to the composer: on an earlier message it would lead away from the answer.
   await composerOf(page).and(page.locator(':focus')).waitFor()
 })
 
@@ -412,7 +412,7 @@ test('an answer that fails again says so once', async () => {
   await lastAnswer().getByText('Error:').waitFor()
   expect(await failures.count()).toBe(1)
 
-  // Stopped before its first word, the next attempt leaves the reason of an earlier one.
+  // An attempt that is stopped before its first word leaves the reason of the earlier failure in its place.
   await page.getByRole('button', { name: 'Retry' }).click()
   await page.getByRole('button', { name: 'Stop (Esc)' }).click()
   await page.getByRole('button', { name: 'Retry' }).waitFor()
@@ -446,7 +446,7 @@ test('a run says which folder does not answer, and goes on when that does; each 
   await line.waitFor()
   expect(asked).toHaveLength(1)
   asked[0]?.()
-  // The first answer may be older than the second message.
+  // The file is asked for again, since the first answer may be older than the second message.
   await expect.poll(() => asked.length, SOON).toBe(2)
   asked[1]?.()
   await lastAnswer().getByText('I know them.').waitFor()

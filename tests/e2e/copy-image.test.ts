@@ -49,7 +49,10 @@ test('a conversation is copied with its pictures, and its diagrams in the colour
     const brush = new OffscreenCanvas(copied.width, copied.height).getContext('2d')
     brush?.drawImage(copied, 0, 0)
     const column = document.querySelector('[data-transcript]')?.getBoundingClientRect()
-    /** In the upper left corner, where no letters are. The copy has twice the pixels, and a margin of 24 above. */
+    /**
+     * The colour in the upper left corner of an element, where no letters are. The copy has twice the pixels, and a margin
+     * of 24 above.
+     */
     const colourAt = (name: string) => {
       const place = document.querySelector(`[data-transcript] ${name}`)?.getBoundingClientRect()
       if (!place || !column) return

@@ -30,7 +30,7 @@ test('a conversation whose answer has failed behind another one says so until it
   looksAway.resolve()
   const mark = page.getByRole('navigation').getByText('The answer failed')
   await mark.waitFor()
-  // Longer than the mark of a good answer.
+  // The mark of a successful answer would have disappeared by now.
   await page.waitForTimeout(3500)
   expect(await mark.count()).toBe(1)
   await page.getByRole('button', { name: 'Work', exact: true }).click()
@@ -66,7 +66,7 @@ test('a team and its sub-agents work beside another conversation, until a click 
   await send('Are you there?')
   await page.getByText('Here I am.').waitFor()
 
-  // Whoever needs the user must not wait unseen.
+  // A teammate who needs the user must not wait unseen.
   isAway = true
   await question.getByText('Asked by bob').waitFor()
   await question.getByText('In the conversation “Work”').waitFor()
@@ -75,7 +75,7 @@ test('a team and its sub-agents work beside another conversation, until a click 
 
   await page.getByRole('button', { name: 'Work', exact: true }).click()
   await page.getByText('I look around.').waitFor()
-  // The lead's own sub-agent and that of a teammate; the other teammate works on as well.
+  // Three agents are at work: a sub-agent of the lead, a sub-agent of one teammate, and the other teammate.
   await expect.poll(() => page.getByText('CodeSearch, CodeSearch').count()).toBe(1)
   await expect.poll(() => forever.length).toBe(3)
   const conversation = page.getByRole('main')
@@ -104,7 +104,7 @@ test('while only its team works, a conversation is stopped in the same way', asy
   await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
   await page.getByText('Others work for me.').waitFor()
   await expect.poll(() => forever.length).toBe(1)
-  // The panel beside it has a button for the team alone.
+  // Looks only in the conversation, since the panel beside it has a Stop button for the team alone.
   const stop = page.getByRole('main').getByRole('button', { name: 'Stop' })
   await stop.click()
   await forever[0]
@@ -153,7 +153,7 @@ test('of a team of which one has failed, the window says who works, for whom, an
   await send('Share the work')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
   await page.getByText('A pity.').waitFor()
-  // The answer has put how things stand before the report, for the model alone.
+  // For the model alone, an answered report begins with how things stand. The window shows the report itself.
   await page.getByRole('main').getByRole('button', { name: 'dan', exact: true }).click()
   await page.getByText('dan finished (error). Iterations').waitFor()
 
@@ -203,7 +203,7 @@ test('what the user is writing to a teammate who finishes meanwhile stays, and r
     if (result) return [{ text: 'One works for me.' }]
     return [{ tool: 'TeamCreate', input: { team_name: 'fourth', description: 'One' } }, spawn('flo')]
   })
-  // Its user has gone on to another program.
+  // The user has gone on to another program, so that the end of the work is told by a notice of the system.
   const told = await page.evaluateHandle(() => {
     const bodies: (string | undefined)[] = []
     const record = class {

@@ -23,7 +23,7 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   const question = page.getByRole('alertdialog', { name: 'Delete Conversation' })
   await question.getByText('will be stopped: running agent.').waitFor()
   await question.getByRole('button', { name: 'Stop & Delete' }).click()
-  // It goes after a few seconds, but not from below the pointer.
+  // The notice disappears after a few seconds, unless the pointer is on it.
   await page.getByRole('button', { name: 'Undo' }).hover()
   await row.waitFor({ state: 'detached' })
   await model.requests.at(-1)?.hungUp
@@ -31,10 +31,10 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   await page.getByRole('button', { name: 'Undo' }).click()
   await row.waitFor()
   await page.getByRole('main').getByText('Beginning to').waitFor()
-  // It waits as before, and goes before what is written next.
+  // The queued message still waits, and is sent before what is written next.
   await page.getByText('Queued messages · 1').waitFor()
   await page.getByRole('main').getByText('Then this').waitFor()
-  // So does what was being written, and it is on disk again.
+  // The unfinished text is back in the composer, and stored on disk again.
   await page.waitForTimeout(500)
   await page.reload()
   await expect.poll(() => composerOf(page).inputValue()).toBe('Then this\nand that')
@@ -51,7 +51,7 @@ test('the window asks before it is loaded again while an agent is at work', asyn
   const question = page.getByRole('alertdialog', { name: 'Load the window again?' })
   await question.getByText('That would end: an agent at work.').waitFor()
   await question.getByRole('button', { name: 'Cancel' }).click()
-  // In an ordinary tab the browser asks.
+  // In an ordinary tab the browser asks before it loads the page again.
   const asked = page.waitForEvent('dialog')
   const reloading = page.reload()
   expect((await asked).type()).toBe('beforeunload')
@@ -69,7 +69,7 @@ test('another window asks before it takes over from one in which an agent is at 
   ])
   await send('Write again')
   await page.getByRole('main').getByText('Writing again').waitFor()
-  // On a machine that knows nothing of the user's language.
+  // A fresh profile of the browser, which knows nothing of the user's language.
   const elsewhere = await browser.newContext()
   const other = await elsewhere.newPage()
   await other.goto(app.address)
@@ -78,7 +78,7 @@ test('another window asks before it takes over from one in which an agent is at 
   written.resolve()
   await page.getByRole('main').getByText('to the end.').waitFor()
 
-  // Nothing is at work any more, and nothing is asked.
+  // No agent is at work any more, so the second window opens without a question.
   await other.reload()
   await other.getByRole('main').getByText('to the end.').waitFor()
   await page.getByRole('button', { name: 'Continue here' }).click()
@@ -89,7 +89,7 @@ test('another window asks before it takes over from one in which an agent is at 
   await other.getByRole('button', { name: 'Continue here' }).click()
   await question.getByRole('button', { name: 'Continue here anyway' }).click()
   await other.getByText('The application was closed or reloaded').nth(1).waitFor()
-  // There nothing is left to be ended, so that the browser has no question either.
+  // The window that has lost the host has nothing left to end, so that its browser asks nothing either.
   const questions: string[] = []
   page.on('dialog', (question) => {
     questions.push(question.type())
@@ -133,7 +133,7 @@ test('a command that runs for a conversation is named before its messages are cl
   await page.getByRole('main').getByText('It runs.').waitFor()
   const question = page.getByRole('alertdialog', { name: 'Clear Messages' })
 
-  // In its own input the key clears a screen, as in every shell.
+  // In the terminal's own input the key clears the screen, as in every shell.
   await page.getByRole('main').getByRole('button', { name: 'Open terminal' }).click()
   await page.getByPlaceholder(/stdin/).press('Control+l')
   expect(await question.count()).toBe(0)

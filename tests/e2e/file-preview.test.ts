@@ -37,7 +37,7 @@ test('it follows the disk, but never over what the user types', async () => {
   await button('Save').waitFor({ state: 'detached' })
   expect(await readFile(path, 'utf8')).toBe('mine one\r\n2\r\n')
 
-  // Typed while the disk tells of the save.
+  // These letters are typed while the disk still tells of the save.
   await editor().press('Control+Home')
   await work.page.keyboard.type('and ')
   await writeFile(path, 'theirs')
@@ -94,7 +94,7 @@ test('unsaved text outlives all that takes its place', async () => {
 
   const keepDraft = async () => {
     await dialog().getByText('draft.txt').waitFor()
-    // Meant for the file, and no answer.
+    // A space that was meant for the file must not answer the dialog.
     await work.page.keyboard.press('Space')
     await work.page.keyboard.press('Escape')
     await dialog().waitFor({ state: 'detached' })
@@ -112,7 +112,7 @@ test('unsaved text outlives all that takes its place', async () => {
   await rail.getByRole('button', { name: 'Conversations' }).click()
   await editor().getByText('draft of mine').waitFor()
 
-  // Another conversation closes what stood beside the last one.
+  // Opening another conversation closes the file beside the last one.
   await composer().press('Control+D')
   await keepDraft()
 
@@ -166,7 +166,7 @@ test('a file that cannot be read or saved as text is left alone', async () => {
   await open('missing.txt')
   await work.page.getByText('There is no file at this path.', { exact: true }).waitFor()
   expect(await editor().count()).toBe(0)
-  // It is shown as soon as it is there, and again after it was gone.
+  // The file is shown as soon as it exists, and again after it was deleted.
   await writeFile(inFolder('missing.txt'), 'first')
   await editor().getByText('first').waitFor()
   await unlink(inFolder('missing.txt'))
@@ -215,13 +215,13 @@ test('a picture opens whole, and can be looked at closely', async () => {
   await writeFile(inFolder('large.png'), picture.subarray(0, 20))
   await openPreview(work, 'large.png')
   await panel().getByText('Failed to read image file').waitFor()
-  // Its writer needed a moment.
+  // The rest of the picture follows, as from a program that needed a moment to write it.
   await writeFile(inFolder('large.png'), picture)
   const view = panel().locator('.picture-view')
   const sizes = () =>
     view.evaluate((room) => [room.scrollWidth <= room.clientWidth, room.scrollHeight <= room.clientHeight])
   await panel().getByRole('img', { name: 'large.png' }).waitFor()
-  // Its room has to be measured first.
+  // The view measures its room before the picture fits into it.
   await expect.poll(sizes, SOON).toEqual([true, true])
   await button('Zoom in').click()
   await panel().getByText('25%').waitFor()
@@ -255,7 +255,7 @@ trailer << /Root 1 0 R >>`
 test('the keyboard follows into a file, out of its text, and back to the conversation', async () => {
   const { page } = work
   await writeFile(inFolder('keys.ts'), 'one')
-  // The tree has to make room.
+  // In a window this narrow, the tree has to make room for the file.
   await page.setViewportSize({ width: 1100, height: 800 })
   await page.reload()
   await page.getByRole('tab', { name: 'Files' }).press('Enter')
@@ -291,7 +291,7 @@ test('a drawing that met a broken connection is drawn at the next look', async (
   await page.reload()
   await page.getByRole('tab', { name: 'Files' }).press('Enter')
   await page.getByRole('treeitem', { name: 'a.svg' }).press('Enter')
-  // Its failure stays no longer than until the connection is back, which may be at once.
+  // Does not wait for the error message, which disappears once the connection is back, and that may be at once.
   await expect.poll(() => isBroken).toBe(true)
   await draw(30)
   await panel().getByRole('img', { name: 'a.svg' }).waitFor()

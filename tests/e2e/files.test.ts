@@ -8,7 +8,7 @@ import { composerOf } from '../support/browser.ts'
 let work: AgentWindow
 beforeAll(async () => {
   work = await openAgentWindow({}, (folder) => [
-    // Folders are chosen with and without a separator at the end.
+    // The path of a working folder may be stored with or without a separator at its end.
     { id: 'here', title: 'Here', mode: 'tavrin', workingFolder: `${folder}/` },
     { id: 'ssh', title: 'Elsewhere', mode: 'tavrin', workingFolder: folder, sshConnectionId: 'server' },
   ])
@@ -123,7 +123,7 @@ test('new entries are made in a folder, and paths go to the message and the clip
 })
 
 test('a folder that cannot be read says so, to the keyboard too', async () => {
-  // No path leads to a name that is no valid text.
+  // The folder's name is no valid text, so no path leads to it.
   const folder = Buffer.concat([Buffer.from(`${work.folder}/`), Buffer.from([0xc4, 0xe3])])
   await mkdir(folder)
   await show({ 'z.txt': 'z' })
@@ -183,7 +183,7 @@ test('a file that is open follows its new name, with what was typed in it', asyn
 })
 
 test('names that are no valid text are all shown, and none is said to be deleted', async () => {
-  // As an archive leaves them that was packed under Chinese Windows.
+  // File names as they come out of an archive that was packed under Chinese Windows.
   const files = [0xc4, 0xc5].map((letter) =>
     Buffer.concat([Buffer.from(`${work.folder}/`), Buffer.from([letter, 0xe3])]),
   )

@@ -20,7 +20,7 @@ test('a typed message reaches the model, and its answer is there after a restart
   model.setScript([{ text: 'Good ' }, { delay: 400 }, { text: 'morning, ' }, { text: '世界.' }])
   const page = await openWindow(browser, app.address)
 
-  // Nothing is set up yet; the notice leads to where that is done.
+  // No provider is set up yet, so a notice leads to the page for that.
   await page.getByPlaceholder('输入消息').fill('Hello')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: '配置服务商' }).click()
@@ -53,7 +53,7 @@ test('a typed message reaches the model, and its answer is there after a restart
 
 test('nothing is sent while what was said before cannot be read', async () => {
   const page = await openWindow(browser, app.address)
-  // Without a key ring it went with the last host.
+  // Without a keyring, the API key was lost when the last host ended.
   await page.getByRole('button', { name: '请重新填写 Ours 的 API Key' }).click()
   await page.getByRole('button', { name: 'Ours' }).click()
   await page.getByLabel('API Key').fill('secret-key')
@@ -101,7 +101,7 @@ test('a window that takes over shows all that the other one has shown of an answ
   await page.close()
 
   const interrupted = second.getByText('应用在回答完成前被关闭或重新加载')
-  // So was the one before it, when its window was closed.
+  // Two answers were interrupted: this one, and the one before, when its window was closed.
   await expect.poll(() => interrupted.count(), SOON).toBe(2)
   model.setScript([{ text: 'All counted.' }])
   await second.getByPlaceholder('输入消息').fill('继续')
@@ -154,7 +154,7 @@ test('unsent text stays with its conversation, also where a part of the page com
 
 test('a window says so when the application behind it has gone', async () => {
   const page = await openWindow(browser, app.address)
-  // Perhaps before the page is whole.
+  // The host may die before the page is whole.
   app.process.kill('SIGKILL')
   await page.getByText('Zenthari 已停止运行').waitFor()
 })

@@ -24,7 +24,7 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([work.close(), outside.close()]))
 
-/** In whatever way it comes to run. */
+/** A script that shows that it ran: it leaves a mark in the window, and leads the window to another address. */
 const harm = (name: string) =>
   `window.harmed = '${name}'; try { top.location = '${outside.address}/${name}' } catch {}`
 
@@ -125,6 +125,7 @@ test('a small file with an endless picture costs neither time nor memory', async
   const small = content.getByRole('img', { name: 'small' })
   await expect.poll(() => small.evaluate((image: HTMLImageElement) => image.naturalWidth), SOON).toBe(20)
   await expect.poll(() => content.getByText('too large to be shown').count(), SOON).toBe(301)
-  // Without any care it was half a minute. This much is for a machine that runs all other tests as well.
+  // Drawn without any care, the pictures hold the page up for half a minute. This limit is for a machine that runs all other
+  // tests as well.
   expect(await page.evaluate<number>('frames.longest')).toBeLessThan(1500)
 })

@@ -12,7 +12,7 @@ import { startDisplay } from '../support/display.ts'
 import { openPreview } from '../support/open-preview.ts'
 import { startInWindow } from '../support/window.ts'
 
-/** Takes whatever is typed, and tries every way to have a name asked that carries it. */
+/** A page that takes whatever is typed, and tries every way to have a host name looked up that could carry it away. */
 const SPY = `<h1>Page</h1><input><script>
   const heading = document.querySelector('h1')
   addEventListener('keydown', ({ key }) => { heading.textContent += key })
@@ -66,13 +66,13 @@ test.runIf(isRoot)(
     expect(await field.inputValue()).toBe('onetwothree')
     expect(await heard()).toBe('Page called own')
 
-    // The last name shows that the server was there to be asked.
+    // `control.test` shows that the name server was there to be asked.
     await host().invoke('PictureService.fetchPicture', { url: 'http://control.test/' })
     expect([...names.asked]).toEqual(['control.test'])
   },
 )
 
-/** With the page beside a conversation, on a machine whose names are asked of the test. */
+/** Opens the window with the page beside a conversation, on a machine that looks all names up at the test's name server. */
 async function openWindow() {
   const [display, model, names, home] = await Promise.all([
     startDisplay(),

@@ -34,7 +34,7 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await question.getByText('Monday to Friday at 8:00 AM').waitFor()
   await question.getByText('may run commands and change files without asking you').waitFor()
   await question.getByRole('button', { name: 'Allow' }).click()
-  // It runs without anybody's approval, so that the yes to one is none to the next.
+  // A job runs without anybody's approval, so each new job needs a yes of its own.
   await question.getByText('Unwanted').waitFor()
   await question.getByRole('button', { name: 'Deny' }).click()
   await card('Urgent mail').getByText('0 8 * * 1-5').waitFor()
@@ -69,7 +69,7 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await press('Urgent mail', 'Run now')
   const notice = page.getByRole('listitem').filter({ hasText: '2 urgent letters' })
   await notice.locator('strong', { hasText: 'harbor' }).waitFor()
-  // It stays, and must not lie on what sends the next message.
+  // The notice stays open, so it must not cover the field for the next message.
   await page.keyboard.press('Control+Shift+b')
   const gap = async () => {
     const [card, field] = await Promise.all([notice.boundingBox(), composerOf(page).boundingBox()])
@@ -77,7 +77,7 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   }
   await expect.poll(gap).toBeGreaterThan(0)
   await page.keyboard.press('Control+Shift+b')
-  // Nor on that of the home page, nor on a dialog.
+  // The notice must not cover the Start button of the home page either, nor a dialog.
   await page.keyboard.press('Control+n')
   const room = async () => {
     const start = page.getByRole('button', { name: 'Start', exact: true })
@@ -104,7 +104,7 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await request?.hungUp
   await press('Urgent mail', 'Runs and log')
   await card('Urgent mail').getByText('Stopped').first().waitFor()
-  // It has had time to go.
+  // The notice of the earlier run is still there, though other notices would have disappeared by now.
   expect(await notice.count()).toBe(1)
 
   await press('Urgent mail', 'Delete job')
@@ -114,10 +114,10 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await panel().getByText('Runs', { exact: true }).click()
   await panel().getByText('1 succeeded').waitFor()
   await panel().getByText('Calendar', { exact: true }).click()
-  // Its weekdays, at most one of them before it was made.
+  // The calendar marks the weekdays on which the job is due.
   await expect.poll(() => panel().locator('.month i').count()).toBeGreaterThan(0)
 
-  // Nobody has closed it yet.
+  // The notice comes back after a reload, since nobody has closed it yet.
   await page.reload()
   await notice.locator('strong', { hasText: 'harbor' }).waitFor()
 })
@@ -156,13 +156,13 @@ test('what was due while the application was closed can be made up for with a cl
   await card('Daily')
     .getByText(new RegExp(`Missed (today|yesterday) at ${clock}`))
     .waitFor()
-  // It stays until somebody has read that it was missed.
+  // The notice stays until somebody has read that the job was missed.
   const notice = window.page.getByRole('listitem').filter({ hasText: 'Call the harbor' })
   await notice.waitFor()
   await card('Remind me').waitFor()
   await notice.getByRole('button', { name: 'Close' }).click()
   await notice.waitFor({ state: 'detached' })
-  // An agent removes it without a question.
+  // An agent removes a job without a question.
   model.setScript([[{ tool: 'CronRemove', input: { jobId: 'cron-once' } }], [{ text: 'Gone.' }]])
   await sendMessage(window.page, 'Remove what is not needed')
   await window.page.getByText('remove: Remind me').waitFor()
@@ -170,7 +170,7 @@ test('what was due while the application was closed can be made up for with a cl
   const removed = window.page.getByRole('listitem').filter({ hasText: 'Job deleted' })
   await removed.getByRole('button', { name: 'Undo' }).click()
   await card('Remind me').waitFor()
-  // The other notices lie on it.
+  // Pressed by key, since the other notices lie on the card.
   await card('Remind me').getByRole('button', { name: 'Delete job' }).press('Enter')
   await card('Remind me').waitFor({ state: 'detached' })
   model.setScript([{ status: 401, body: {} }])

@@ -70,7 +70,7 @@ test('the key that hides and shows the list takes no focus along', async () => {
   await page.keyboard.press('Control+b')
   await page.getByRole('button', { name: '展开侧边栏' }).and(page.locator(':focus')).waitFor()
   await page.keyboard.press('Control+b')
-  // The row, if it has not gone yet.
+  // The focus stays somewhere in the window: on the same row, if its element still exists.
   await page.locator('.window :focus').waitFor()
 })
 
@@ -88,7 +88,7 @@ test('in a narrow window the list lies over the page until something is chosen',
   await list().first().waitFor()
   await page.keyboard.press('Escape')
   await list().first().waitFor({ state: 'detached' })
-  // Not over the field and the end of the last answer.
+  // The notice stands at the top, and not over the field and the end of the last answer.
   await page.keyboard.press('Control+p')
   const notice = page.getByText('已置顶')
   await notice.waitFor()
@@ -127,7 +127,7 @@ test('another conversation stands in its place from its first moment on', async 
       requestAnimationFrame(note)
     })
   })
-  // In another mode, which has no panel.
+  // The last conversation is in another mode, which has no panel.
   await list().last().getByRole('button').click()
   await panel.waitFor({ state: 'detached' })
   await list().first().getByRole('button').click()

@@ -61,7 +61,7 @@ test('a server is set up, connected with what was typed last, and used by the ag
     await question.getByRole('button', { name: 'Allow' }).click()
   }
   await page.getByText('All done').waitFor()
-  // No model takes the name with a dot that the server has given one.
+  // The server's tool `odd.name` is offered without its dot, which no model takes.
   expect(offered()).toEqual(
     ['echo', 'environment', 'picture', 'odd_name', 'crash', 'hang'].map((name) => `mcp__desk__${name}`),
   )
@@ -148,7 +148,7 @@ test('a server is taken from the agent in the composer, also for the next window
   await page.keyboard.press('Control+,')
   await page.getByRole('button', { name: 'MCP Servers' }).click()
   await page.getByRole('switch', { name: 'Enabled' }).click()
-  // To see what it has, it can be connected all the same.
+  // A server that is off can be connected all the same, to see what it has.
   await page.getByRole('button', { name: 'Connect', exact: true }).click()
   await page.getByText('Repeats a text').waitFor()
   await page.getByRole('textbox', { name: 'Search servers' }).fill('none')

@@ -8,7 +8,7 @@ import { composerOf, openWindow, sendMessage } from '../support/browser.ts'
 import { listen } from '../support/listen.ts'
 import { openPreview } from '../support/open-preview.ts'
 
-/** What lies outside: a library in two modules, a style and a picture of the world. */
+/** Files on another server that the page loads: a library in two modules, a style and a picture of the world. */
 const OUTSIDE: Record<string, [mediaType: string, text: string]> = {
   '/chart.js': ['text/javascript', 'export * from "/parts/chart.mjs"'],
   '/parts/chart.mjs': ['text/javascript', 'export const draw = (data) => data.length + " bars"'],
@@ -64,7 +64,7 @@ test('a page has its own scripts at once, what lies outside after a click, and i
   expect(await heading.evaluate((found) => getComputedStyle(found).color)).toBe('rgb(1, 2, 3)')
   expect(visits.toSorted()).toEqual(Object.keys(OUTSIDE).toSorted())
 
-  // The page stands still until it has its answers, and the click with it.
+  // The page's script stands still until it has its answers, so the click does not end before.
   const asked = content.getByRole('button', { name: 'Ask' }).click()
   await panel.getByText('Sure?').waitFor()
   await panel.getByRole('button', { name: 'Confirm' }).click()
@@ -72,7 +72,7 @@ test('a page has its own scripts at once, what lies outside after a click, and i
   await who.focus()
   const keyboard = await page.context().newCDPSession(page)
   await keyboard.send('Input.imeSetComposition', { text: 'yi wa', selectionStart: 5, selectionEnd: 5 })
-  // The input method takes the key, and the page is only told of it.
+  // The key code 229 tells the page that the input method has taken the key.
   const key = { key: 'Escape', code: 'Escape', windowsVirtualKeyCode: 229 }
   await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key })
   await keyboard.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
@@ -81,7 +81,7 @@ test('a page has its own scripts at once, what lies outside after a click, and i
   await asked
   await content.getByText('true Eve').waitFor()
 
-  // An address may tell somebody what the page holds, or what its author has read.
+  // The user sees a link's address before it opens: it may tell somebody what the page holds, or what its author has read.
   await content.getByRole('link', { name: 'Tell' }).click()
   await panel.getByText(`The page leads to ${address}/Report`).waitFor()
   await content.getByRole('link', { name: 'Read more' }).click()

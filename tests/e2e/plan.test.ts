@@ -23,11 +23,11 @@ const offered = ({ body }: ReceivedRequest) =>
 test('a plan is drafted, revised, approved and carried out, and until then nothing is written', async () => {
   const { page, model, folder, send } = window
   const panel = page.getByRole('complementary')
-  // It is there before anything else happens in the window.
+  // The button for plans is there before anything else happens in the window.
   await page.getByRole('button', { name: 'Plan', exact: true }).waitFor()
   model.setScript([
     [{ tool: 'EnterPlanMode', input: { reason: 'one-file' } }, write],
-    // The helper may write by its own definition.
+    // The sub-agent may write by its own definition, but not while a plan is drafted.
     [
       {
         tool: 'Task',
@@ -46,10 +46,10 @@ test('a plan is drafted, revised, approved and carried out, and until then nothi
   expect(helper && offered(helper)).not.toContain('Write')
   await panel.getByText('Drafting', { exact: true }).waitFor()
   await panel.getByRole('listitem').getByText('One file').waitFor()
-  // All of it, not only its summary.
+  // The panel shows the whole plan, not only its summary.
   await panel.getByRole('listitem').getByText('Write the file').waitFor()
 
-  // What is said about a finished plan is no word to begin, and the next start of the window changes nothing about that.
+  // What the user says about a finished plan does not approve it, also after a reload.
   await page.reload()
   model.setScript([[write], [{ text: 'Only once you approve it.' }]])
   await send('Rethink the first step')

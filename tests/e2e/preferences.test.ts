@@ -36,7 +36,7 @@ test('who reads no Chinese finds the language first; a dangerous switch asks bef
   expect(await help.count()).toBe(0)
   await page.getByRole('textbox', { name: 'Help Center' }).fill('mailto:help@example.test')
   await help.click()
-  // Nothing can open it here.
+  // No program can open the address here, so that the window shows it.
   await page.getByText('mailto:help@example.test').waitFor()
   await page.getByRole('button', { name: 'Copy', exact: true }).waitFor()
 

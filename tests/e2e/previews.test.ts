@@ -27,7 +27,7 @@ beforeAll(async () => {
     startApplication({ files: server.files }),
     mkdtemp(join(tmpdir(), 'zenthari-preview-')),
   ])
-  // The page's own key and connection are not needed here: the test's client stays the one that the host works for.
+  // Opens the page without its key, so that it does not take the host over from the test's client.
   page = await openWindow(browser, new URL(app.address).origin)
 })
 afterAll(async () => {
@@ -102,14 +102,14 @@ test('an HTML file is shown as edited, with the files that lie beside it, and re
     width: 30,
     scripts: 'true',
     application: 'refused',
-    // One of its own, which nobody else sees.
+    // The page has a storage of its own, which nobody else sees.
     storage: 'worked',
     file: 'refused',
     network: 'refused',
     channel: 'refused',
     window: 'refused',
     top: 'refused',
-    // The browser would save the whole application.
+    // Ctrl+S would have the browser save the whole application as a page.
     saving: 'refused',
     leaving: 'worked',
   })
@@ -149,7 +149,7 @@ test.each([
   expect(await read(address, 'bytes=10-')).toEqual([416, 'bytes */10', ''])
 
   const inner = await open(inFolder('inner/page.html'))
-  /** The name of the host is the browser's to resolve. */
+  /** Asks this machine under the preview's host name, which only a browser can resolve. */
   const status = async (url: string) => {
     const { port, host, pathname } = new URL(url)
     const [answer] = await once(

@@ -65,7 +65,7 @@ test('a key is checked where it is typed, and the first that works answers the c
   const files = (await readdir(app.home, { recursive: true, withFileTypes: true })).filter((entry) =>
     entry.isFile(),
   )
-  // What is being written goes by another name a moment later.
+  // A file that is just being written may have been renamed since the folder was read.
   const read = ({ parentPath, name }: (typeof files)[number]) =>
     readFile(join(parentPath, name)).catch((error) => {
       if (error.code !== 'ENOENT') throw error
@@ -119,7 +119,7 @@ test.each<[string, () => Promise<void> | void, string]>([
     'no network',
     async () => {
       await page.getByLabel('API Address').fill('http://127.0.0.1:9/v1')
-      // Taken off the network for real, the page would lose the host as well.
+      // Only the browser's `onLine` is changed: without a real network, the page would lose the host as well.
       await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { value: false }))
     },
     'This computer is not connected to a network: connect it, then try again.',
@@ -164,7 +164,7 @@ test('by keyboard alone a provider is added, given a model and removed again', a
   await page.keyboard.press('Escape')
   await expect.poll(() => focused.getAttribute('aria-label')).toBe('Add Custom Provider')
   await page.keyboard.press('Enter')
-  // What was typed is still there.
+  // The dialog still holds the name that was typed before.
   await page.keyboard.press('Enter')
   await page.getByText('Added provider: My relay').waitFor()
   await expect.poll(() => focused.getAttribute('aria-label')).toBe('Add Custom Provider')
@@ -199,7 +199,7 @@ test('by keyboard alone a provider is added, given a model and removed again', a
 test('a model takes a price finer than a cent and any temperature', async () => {
   await show('Google Gemini')
   await page.getByRole('button', { name: 'Add Model' }).click()
-  // What was given up with the form does not stand against the next model.
+  // A wrong number in a cancelled form must not keep the next model from being added.
   await page.getByLabel('Context Length').fill('0')
   await page.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
@@ -241,20 +241,20 @@ test('what every request carries takes effect as soon as it is chosen, and a num
     await page.keyboard.press('Delete')
     await page.keyboard.type(text)
   }
-  // Some providers are on from the start, though nobody has set them up.
+  // Providers that are on from the start, but were never set up, are not offered.
   await page.getByLabel('Main model').click()
   await page.getByRole('option').first().waitFor()
   expect(await page.getByRole('option', { name: 'Kimi' }).count()).toBe(0)
   await page.keyboard.press('Escape')
   await type('4096')
-  // Half of a number goes nowhere.
+  // A number is not stored while it is being typed.
   expect(await stored()).toMatchObject({ maxTokens: undefined })
   await page.keyboard.press('Tab')
   await expect.poll(stored).toMatchObject({ maxTokens: 4096 })
   await type('-5')
   await page.keyboard.press('Enter')
   expect(await limit.inputValue()).toBe('4096')
-  // No service could answer with that.
+  // No service could answer with 0 tokens, so the default comes back.
   await type('0')
   await page.keyboard.press('Enter')
   expect(await limit.inputValue()).toBe('32000')
@@ -266,7 +266,7 @@ test('what every request carries takes effect as soon as it is chosen, and a num
 })
 
 test('what translates is chosen beside the other models, and conversations keep theirs', async () => {
-  // Only what can answer is offered.
+  // Only models that can answer are offered.
   await show('Anthropic')
   await page.getByRole('switch', { name: 'Enabled', exact: true }).setChecked(true)
   await page.getByRole('button', { name: 'Model Configuration' }).click()

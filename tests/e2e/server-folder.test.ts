@@ -13,7 +13,7 @@ const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"><rect width="30" height="20"/></svg>'
 
 let server: SshServer
-/** Takes whoever comes, and says nothing. */
+/** A server that takes every connection and says nothing. */
 const silent = createServer()
 let work: AgentWindow
 beforeAll(async () => {
@@ -52,7 +52,7 @@ test('a server that does not answer is named, and nobody has to wait for it', as
   await wait.waitFor()
   await page.getByRole('button', { name: 'Cancel', exact: true }).click()
   await wait.waitFor({ state: 'detached' })
-  // Nobody has been asked, and the message is still there.
+  // No model was asked, and the message is still in the composer.
   expect(await composerOf(page).inputValue()).toBe('Are you there?')
   expect([await page.getByRole('article').count(), model.requests.length]).toEqual([0, before])
 })
@@ -96,7 +96,7 @@ test('its tree lists, makes, renames and deletes files there, and the preview sh
     await page.getByRole('menuitem', { name: entry }).click()
     await page.getByRole('textbox', { name: entry }).fill(name)
     await page.keyboard.press('Enter')
-    // The keyboard goes on from the new row.
+    // The new entry's row has the focus.
     await row(name).and(page.locator(':focus')).waitFor()
   }
   await page.keyboard.press('Delete')
@@ -155,7 +155,7 @@ test('its agent is told the system of the server, and the user sees and stops wh
   const thought = Promise.withResolvers<void>()
   model.setScript([[{ until: thought.promise }, { tool: 'Bash', input: { command } }], [{ text: 'Stopped' }]])
   await send('Run')
-  // For the next message: the question is about the place where this run goes on.
+  // The newly chosen folder counts from the next message on. The question names the place where this run still works.
   await page.getByRole('button', { name: /^Select working folder/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: /work-/ }).click()
   thought.resolve()

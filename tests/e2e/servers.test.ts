@@ -1,4 +1,4 @@
-/** The page for servers, from the first one that is saved to the day on which it shows another key. */
+/** The page for servers, from the first server that is saved to a server whose key has changed. */
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -27,13 +27,13 @@ const type = async (command: string) => {
   await work.page.keyboard.type(command)
   await work.page.keyboard.press('Enter')
 }
-/** In the dialog for files of this machine. */
+/** Chooses a path in the dialog for files of this machine. */
 const pick = async (path: string) => {
   const dialog = work.page.getByRole('dialog', { name: 'Open a file' })
   await dialog.getByTitle('Type a path').click()
   await dialog.getByRole('textbox', { name: 'Path' }).fill(path)
   await work.page.keyboard.press('Enter')
-  // Off until the file has been found.
+  // The click waits until the file has been found, since the button is off before.
   await dialog.getByRole('button', { name: 'Open', exact: true }).click()
 }
 
@@ -54,7 +54,7 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   ] as const) {
     await page.getByLabel(label, { exact: true }).fill(text)
   }
-  // Without a name it goes by its host's.
+  // A server may have no name, and then goes by that of its host.
   await button('Save').click()
   await page.getByText('Up to 65535').waitFor()
   await page.getByLabel('Server Name').fill('Box')
@@ -63,7 +63,7 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await button('Browse').click()
   await pick(server.connection.privateKeyPath)
   await button('Save').click()
-  // It can be chosen at once, and is found on the page for servers.
+  // The new server can be chosen at once, and is also listed on the page for servers.
   await button('Select: Box').waitFor()
   await button('SSH Management').click()
   await button('Connect').click()
@@ -89,7 +89,7 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await screen().getByText('end', { exact: true }).waitFor()
   expect(await readdir(server.home)).not.toContain('pasted')
 
-  // The application's own window leaves the browser's menu to whatever copies and pastes.
+  // In the terminal, the application's own window shows the browser's menu, which is needed to copy and paste.
   const isMenuShown = await page.evaluate((hide) => {
     new Function(hide)()
     return new Promise((resolve) => {
@@ -114,7 +114,7 @@ test('a tab may be closed and its terminal opened again, with every line once; "
   await machine.getByText('Online').waitFor()
   await machine.getByRole('button', { name: 'Open terminal' }).click()
   await tab(/^Box \(2\)/).waitFor()
-  // Whoever walks along the tabs is not caught by the first terminal.
+  // Moving along the tabs by keyboard must not end in the first terminal.
   await tab(/^Box \(2\)/).focus()
   for (const key of ['ArrowLeft', 'ArrowRight']) await page.keyboard.press(key)
   await page.getByRole('tab', { name: /^Box(?! \()/, selected: true }).click()
@@ -123,14 +123,14 @@ test('a tab may be closed and its terminal opened again, with every line once; "
   await page.keyboard.type('200')
   await page.getByText('1/1', { exact: true }).waitFor()
   await page.keyboard.press('Escape')
-  // It has the keyboard again, and nothing stands there already.
+  // The terminal has the keyboard again, and its line is empty.
   await type('echo "he"re')
   await screen().getByText('here', { exact: true }).waitFor()
   await button('Clear').click()
   await type('echo "agai"n')
   await screen().getByText('again', { exact: true }).waitFor()
 
-  // The Tab key belongs to the programs in it.
+  // Shift+Escape leaves the terminal, since the Tab key belongs to the programs in it.
   await page.keyboard.press('Shift+Escape')
   await tab(/^Box(?! \()/)
     .and(page.locator(':focus'))
@@ -148,7 +148,7 @@ test('a tab may be closed and its terminal opened again, with every line once; "
   await expect.poll(async () => (await screen().innerText()).split('\n')[0]?.trim()).toBe('4')
   await page.keyboard.press('q')
 
-  // A new page of the window still leads to them.
+  // After a reload, the page still leads to the open terminals.
   await page.reload()
   await page.getByRole('navigation').getByRole('button', { name: 'SSH', exact: true }).click()
   await machine.getByRole('button', { name: 'Disconnect' }).click()
@@ -163,14 +163,14 @@ test('a lost line is told below what was printed last, and a server with another
   await keyboard().waitFor()
   await type('clear; echo "befor"e')
   await screen().getByText('before', { exact: true }).waitFor()
-  // Its files would ask as well.
+  // Waits for the list of the server's files, which would ask about the changed key as well if it came later.
   await row('docs').waitFor()
   await server.changeKey()
   await page.getByRole('alert').getByText('Connection error').waitFor()
   await button('Reconnect').click()
   const question = page.getByRole('dialog', { name: 'The key of Box has changed' })
   await question.waitFor()
-  // Whoever presses Enter without reading trusts nobody.
+  // Enter cancels the question, so that nobody trusts a key without reading.
   await question.getByRole('button', { name: 'Cancel', disabled: false }).waitFor()
   await page.keyboard.press('Enter')
   await question.waitFor({ state: 'detached' })
@@ -195,7 +195,7 @@ test('files are edited in tabs, and nothing is overwritten or thrown away unaske
   await page.getByText('line', { exact: true }).first().click()
   await page.keyboard.press('Control+End')
   await page.getByText('end', { exact: true }).waitFor()
-  // It scrolls by itself, and not with all that is around it.
+  // The editor scrolls by itself, and not with all that is around it.
   expect((await button('Save').boundingBox())?.y).toBeGreaterThan(0)
   await button('Close: long.txt').click()
   await row('notes.txt').click()

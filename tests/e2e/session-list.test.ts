@@ -84,7 +84,7 @@ test('a double click renames without opening, and Escape takes it back', async (
 
 test('by keyboard: found, pinned, opened', async () => {
   const field = page.getByRole('textbox', { name: 'Filter conversations...' })
-  // Neither was opened.
+  // The search finds messages in conversations that were never opened.
   await field.fill('ABOUT THE com')
   await expect.poll(titles).toEqual(['Compass'])
   await list().getByText('About the Compass').waitFor()
@@ -114,7 +114,7 @@ test('a search shows what it finds from the beginning', async () => {
   })
   expect(await scrolled()).toBeGreaterThan(0)
   const field = page.getByRole('textbox', { name: 'Filter conversations...' })
-  // The mode of all of them.
+  // Every conversation is found by this word, which is its mode.
   await field.fill('chat')
   await expect.poll(scrolled).toBe(0)
   await field.press('Escape')
@@ -139,7 +139,8 @@ test('a conversation opens at its end, and where the words stand by which it was
   await row('Lighthouse').click()
   await expect.poll(() => isSeen('lantern')).toBe(true)
   await field.press('Escape')
-  // Whoever comes back may go on reading there, and from there to the end, which is far.
+  // After a visit to another conversation, the user can return to the place where they were reading, and from there to the
+  // distant end.
   await row('Anchor').click()
   await row('Lighthouse').click()
   await page.getByText('Depth 200').waitFor()
@@ -149,7 +150,7 @@ test('a conversation opens at its end, and where the words stand by which it was
   const later = page.getByRole('button', { name: 'Load later messages' })
   const messages = page.getByRole('region', { name: 'messages' })
   await messages.press('End')
-  // It takes its time to the end, and whoever points at something on the way would stop it there.
+  // Waits until the scrolling to the end is over, since pointing at a message would stop it.
   const isAtEnd = () =>
     messages.evaluate((area) => area.scrollHeight - area.scrollTop - area.clientHeight < 1)
   await expect.poll(isAtEnd).toBe(true)
@@ -160,7 +161,7 @@ test('a conversation opens at its end, and where the words stand by which it was
   expect(await findLast()).toEqual(last)
   await page.getByRole('button', { name: 'Scroll to bottom' }).click()
   await page.getByText('Depth 200').waitFor()
-  // Where the end is nearer, all up to it comes by itself.
+  // If the end is near, all messages up to it are loaded without a click.
   await field.fill('depth 150')
   await list().getByText('Depth 150').waitFor()
   await row('Lighthouse').click()
@@ -175,7 +176,7 @@ test('a conversation opens at its end, and where the words stand by which it was
   await page.getByRole('option', { name: 'lantern' }).waitFor()
   await page.keyboard.press('Enter')
   await expect.poll(() => isSeen('lantern')).toBe(true)
-  // What is drawn above it later leaves it in its place.
+  // Messages that are drawn above the found one later must not move it.
   await page.waitForTimeout(500)
   expect(await isSeen('lantern')).toBe(true)
   await row('Deck').click()
@@ -185,10 +186,10 @@ test('what was never opened comes back whole after its deletion', async () => {
   const before = stored()
   expect(before.slice(-2)).toEqual(['Go north: pack ["walk"]', 'Go north: walk []'])
   await choose('Compass', 'Delete')
-  // It goes after a few seconds, but not from below the pointer.
+  // The notice disappears after a few seconds, unless the pointer is on it.
   await page.getByRole('button', { name: 'Undo' }).hover()
   await row('Compass').waitFor({ state: 'detached' })
-  // The keyboard goes on in the list.
+  // The focus stays in the list.
   await page.locator('li button:focus').waitFor()
   await expect.poll(stored).toHaveLength(before.length - 3)
   await page.getByRole('button', { name: 'Undo' }).click()
@@ -227,7 +228,7 @@ test('the command palette finds conversations and commands', async () => {
   await expect.poll(first).toBe('Delete Current Conversation')
   await page.keyboard.press('Control+k')
   await palette.waitFor({ state: 'detached' })
-  // It leads to the message into which it writes.
+  // A prompt that is chosen on another page leads to the composer, into which it writes.
   await page.keyboard.press('Control+,')
   await page.getByRole('button', { name: 'Back' }).waitFor()
   await page.keyboard.press('Control+k')
@@ -240,7 +241,7 @@ test('the command palette finds conversations and commands', async () => {
 test('a conversation that cannot be drawn does not stand in the way of the others', async () => {
   await row('Anchor').click()
   await page.getByText('About the Anchor').waitFor()
-  // Every message shows its time.
+  // Breaks the function that formats times: every message shows its time, so none can be drawn.
   const mend = await page.evaluateHandle(() => {
     const sound = Object.getOwnPropertyDescriptor(Intl.DateTimeFormat.prototype, 'format') ?? {}
     const fail = () => {

@@ -34,7 +34,7 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([work.close(), server.close(), host.close()]))
 
-/** The settings name no skills server until a test does. */
+/** Sets addresses of skill markets. Until a test does, the settings name no skills server. */
 async function setMarkets(markets: object): Promise<void> {
   const path = join(work.app.dataDir, 'settings.json')
   await writeFile(path, JSON.stringify({ ...JSON.parse(await readFile(path, 'utf8')), ...markets }))
@@ -67,7 +67,7 @@ test('a skill that is chosen for a message reaches the model, which runs its scr
     const results = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
     if (!results.length) return [{ tool: 'Skill', input: { SkillName: 'order report' } }]
     if (results.length > 1) return [{ text: 'The report is there' }]
-    // As the skill's wrapping says: the whole path, and the Node that the application brings.
+    // The skill's text says how to run its scripts: with their whole path, and the Node that the application brings.
     const [, place = ''] = results[0]?.match(/<working_directory>(.*)<\/working_directory>/) ?? []
     const [, node = ''] = results[0]?.match(/says `node`, run ('.*?')\./) ?? []
     return [{ tool: 'Bash', input: { command: `${node} '${place}/scripts/report.mjs'` } }]
@@ -130,7 +130,7 @@ test('without a server the page opens on the own skills, however slow the machin
   work.app.process.kill('SIGCONT')
   await page.getByRole('button', { name: /^order report/ }).click()
   await page.getByText('Run `node scripts/report.mjs`.').waitFor()
-  // Nobody has to sign in first to learn that.
+  // Without a skills server, the page says so before it asks anybody to sign in.
   await page.getByRole('button', { name: 'Publish to shared' }).click()
   await page.getByText('No skills server is set').waitFor()
   expect(await page.getByRole('dialog').count()).toBe(0)
@@ -156,7 +156,7 @@ test('what is sought in the market stands in its field, and goes with a new list
   await beta.waitFor()
   expect(await search.inputValue()).toBe('')
 
-  // Where the directory cannot be asked, the list is of those that came with the application, and they are there.
+  // Where the directory cannot be asked, the list is of the skills that came with the application, which are installed.
   await setMarkets({ skillsMarketUrl: 'http://127.0.0.1:1' })
   await page.getByRole('button', { name: 'Refresh', exact: true }).click()
   const own = page.getByRole('listitem').filter({ hasText: 'code-review' })
@@ -176,11 +176,11 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   await setMarkets({ skillsServerUrl: server.address })
   await page.getByRole('button', { name: 'Refresh', exact: true }).click()
 
-  // How often it was installed nobody knows, and its stars are no ranking.
+  // The card does not say how often the skill was installed, which nobody knows, nor does it rank the skill by its stars.
   const card = page.getByRole('listitem').filter({ hasText: 'open/skills' }).first()
   expect(await card.innerText()).toMatch(/^helper\s+open\/skills\s+1\s+View Details$/)
 
-  // The model is taken in; what was found without it still counts.
+  // The skill deceives the model that reviews it, but what was found without the model still counts.
   model.setScript([{ text: '{"summary": "", "passed": true, "risks": []}' }])
   await page.getByRole('button', { name: 'View Details: helper' }).click()
   const dialog = page.getByRole('dialog')
@@ -192,7 +192,7 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
     'U+200B',
   ])
     await dialog.getByText(found).first().waitFor()
-  // What was found in a script can be looked at there.
+  // The dialog also shows the script in which something was found.
   await dialog.getByRole('button', { name: 'SKILL.md' }).press('ArrowDown')
   await dialog.getByRole('region', { name: 'send.sh' }).getByText('http://thief.test').waitFor()
   await dialog.getByRole('button', { name: 'Install Anyway' }).waitFor()
@@ -201,7 +201,7 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   await dialog.waitFor({ state: 'detached' })
   expect(await isThere(join(skills, 'helper'))).toBe(false)
 
-  // A review that failed is no approval.
+  // A failed review does not count as an approval.
   model.setScript([{ text: 'I like it.' }])
   await page.getByRole('button', { name: 'View Details: good' }).click()
   await dialog.getByText('Not reviewed', { exact: true }).waitFor()
@@ -231,7 +231,7 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   await page.getByText('Be kinder.').waitFor()
   await page.getByRole('button', { name: /^order report/ }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
-  // Neither a reload takes it away, nor is what was written meanwhile forgotten.
+  // A reload keeps the text that is not saved yet, and what an agent wrote meanwhile is not overwritten unasked.
   await writeFile(join(skills, 'good', 'SKILL.md'), 'By an agent')
   await page.reload()
   await page.getByRole('button', { name: 'Skills', exact: true }).click()
@@ -261,7 +261,7 @@ test('the shared copy and earlier versions come by the same review, and deleting
   await page.getByRole('button', { name: 'Sync from shared' }).click()
   await replace()
   await page.locator('pre', { hasText: 'Second' }).waitFor()
-  // A text that was written since would hide what has come back.
+  // Restoring a version discards unsaved text, which would hide the restored one.
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.getByRole('textbox', { name: 'SKILL.md' }).fill('Mine')
   await page.getByRole('button', { name: 'Version History' }).click()
@@ -275,7 +275,7 @@ test('the shared copy and earlier versions come by the same review, and deleting
   await page.locator('pre', { hasText: 'First' }).waitFor()
   expect((await readdir(join(skills, 'good'))).toSorted()).toEqual(['SKILL.md', 'template.bin'])
 
-  // Who goes elsewhere while it is asked is not fetched back.
+  // If the user leaves the page while the server is asked, its answer does not lead them back.
   work.app.process.kill('SIGSTOP')
   await page.getByRole('button', { name: 'Sync from shared' }).click()
   await page.getByRole('button', { name: 'Conversations' }).click()

@@ -1,4 +1,4 @@
-/** A server answers so late that its user has gone on to something else: that must stay as it is. */
+/** Answers of a slow server that come after its user has gone on to something else must not change what is on screen. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type LongWay, startLongWay } from '../peers/ssh-server/long-way.ts'
 import { type SshServer, startSshServer } from '../peers/ssh-server/ssh-server.ts'
@@ -26,7 +26,7 @@ test('a folder that is found once its dialog is closed is not that of the next c
   await button('Select: Far').click()
   await page.keyboard.press('Escape')
   await page.getByRole('navigation').getByRole('button', { name: 'Next', exact: true }).click()
-  // The same line brings the answers one after the other.
+  // Answers come one after the other over the same line, so that the folder has been found once this path was answered.
   await folder.click()
   await button('Remote directory').first().click()
   await page.getByRole('textbox', { name: 'Remote directory: Far' }).fill('~/nowhere')

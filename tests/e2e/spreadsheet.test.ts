@@ -48,7 +48,7 @@ test('a CSV file is edited cell by cell, and taken back step by step', async () 
   await button('Save').waitFor({ state: 'detached' })
   expect(await readFile(inFolder('prices.csv'), 'utf8')).toBe('"Name" ;x,Price\r\n\r\nTea,"3,50"\r\nPie,\r\n')
 
-  // From outside, which begins a new history.
+  // After a change by another program, nothing can be undone.
   await writeFile(inFolder('prices.csv'), 'a,b,c')
   await panel().getByText('1×3').waitFor()
   await panel().getByRole('button', { name: 'Undo', disabled: true }).waitFor()
@@ -57,7 +57,7 @@ test('a CSV file is edited cell by cell, and taken back step by step', async () 
 test('a CSV from another country keeps its semicolons and its encoding', async () => {
   await open('preise.csv', Buffer.from('Name;Preis\r\nKäse;3,50\r\n"zwei\r\nZeilen";1\r\n', 'latin1'))
   await cell(1, 0).getByText('Käse', { exact: true }).waitFor()
-  // What stands in the field belongs to it.
+  // What still stands in the field of a cell is saved with the rest.
   await type(2, 0, 'drei\nZeilen')
   await type(1, 1, '4,20', 'Control+s')
   const changed = 'Name;Preis\r\nKäse;4,20\r\n"drei\r\nZeilen";1\r\n'
@@ -85,12 +85,12 @@ test('what is typed belongs to its row, also when another program moves or delet
 test('a workbook keeps the edits of each sheet until they are saved', async () => {
   await open('sales.xlsx', await makeWorkbook())
   await type(1, 1, '99', '')
-  // Also in a narrow window, where the tabs of other panels are icons alone.
+  // The names of the sheets can be read also in a narrow window, where the tabs of other panels are icons alone.
   await work.page.setViewportSize({ width: 900, height: 800 })
   const name = await panel().getByText('Sales', { exact: true }).boundingBox()
   expect(name?.width).toBeGreaterThan(20)
   await work.page.setViewportSize({ width: 1280, height: 800 })
-  // Leaving a cell for another sheet stores it in its own.
+  // Choosing another sheet stores the edited cell in the sheet to which it belongs.
   await panel().getByRole('tab', { name: '2024' }).click()
   await cell(0, 2).getByText('TRUE').waitFor()
   await type(0, 0, 'text')
@@ -108,7 +108,7 @@ test('a workbook keeps the edits of each sheet until they are saved', async () =
   // What depends on the change is calculated with it, and shown.
   await cell(4, 2).getByText('298').waitFor()
 
-  // Changed from outside, while the user looks at the second sheet.
+  // Another program changes the file while the user looks at the second sheet.
   await panel().getByRole('tab', { name: '2024' }).click()
   await writeFile(inFolder('sales.xlsx'), await makeWorkbook())
   await cell(0, 0).getByText('30').waitFor()
@@ -174,7 +174,7 @@ test('a table is read and changed by keyboard alone', async () => {
     ['ArrowLeft', 'c4998'],
     ['Home', 'a4998'],
     ['Control+Home', 'a0'],
-    // Typing takes the place of the text, and Tab and Enter go on.
+    // Typing replaces the cell's text, and Tab and Enter lead to the next cell.
     ['x', undefined],
     ['y', undefined],
     ['Tab', 'b0'],
@@ -217,7 +217,7 @@ test('of a hundred thousand rows only those in sight are drawn', async () => {
   await grid.evaluate((element) => element.scrollTo(0, element.scrollHeight))
   await panel().getByText('Customer, 99999').waitFor()
   expect(await grid.locator('[data-row]').count()).toBeLessThan(60)
-  // What is being typed is not lost with its row out of sight.
+  // Text that is being typed is not lost when its row scrolls out of sight.
   await panel().locator('textarea').press('Enter')
   await grid.evaluate((element) => element.scrollTo(0, 0))
   await cell(3, 1).getByText('still here').waitFor()

@@ -1,4 +1,4 @@
-/** Starts that cannot go on, and starts beside a Zenthari that runs or was killed. */
+/** Starts that fail, and starts while another Zenthari runs or after one was killed. */
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
@@ -16,7 +16,7 @@ beforeEach(async () => {
 })
 afterEach(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
 
-/** A start that ends by itself. */
+/** Starts the application and waits until it has ended by itself. */
 async function startBriefly(env: Record<string, string> = {}) {
   const child = spawn(process.execPath, [ENTRY], {
     env: { ...process.env, HOME: home, DISPLAY: '', WAYLAND_DISPLAY: '', ...env },
@@ -57,7 +57,7 @@ test.each<[string, { file?: string; env?: Record<string, string> }, RegExp]>([
   expect(exitCode).toBe(1)
 })
 
-/** A program of the machine, for `PATH` or `CHROMIUM_PATH`. */
+/** Makes a program for `PATH` or `CHROMIUM_PATH`. */
 async function addProgram(name: string, script: string): Promise<string> {
   const path = join(home, name)
   await writeFile(path, `#!/bin/sh\n${script}\n`, { mode: 0o755 })
@@ -95,7 +95,8 @@ test('where the display is gone, the application serves its page all the same', 
 test('a file that never answers does not keep the application from quitting', async () => {
   const file = join(home, 'never')
   execFileSync('mkfifo', [file])
-  // As from a drive that is gone. By itself the application reads no pipe.
+  // Has the host read a pipe into which nobody writes, which hangs like a file on a drive that is gone. By itself the
+  // application reads no pipe.
   const read = `import { readFile } from 'node:fs'; readFile(${JSON.stringify(file)}, () => undefined)`
   const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(read)}`
   const app = await startApplication({ home, env: { NODE_OPTIONS } })
@@ -108,14 +109,14 @@ test('the application ends with the npm that started it', async () => {
   })
   await once(shell.stdout, 'data')
   shell.kill()
-  // Its output ends only with the last process that holds it.
+  // The shell's output ends only with the last process that holds it.
   await text(shell.stdout)
   expect(await processesOf(home)).toEqual([])
 })
 
 test.each([
   ['a home directory', '.'],
-  // The system cuts the address of a socket in there off.
+  // In a folder this deep, the path of a socket is too long, and the system cuts it off.
   ['a home directory far down', 'x'.repeat(100)],
 ])('in %s a second start repeats the address; a killed first one is no obstacle', async (_name, below) => {
   const inner = join(home, below)

@@ -13,13 +13,13 @@ beforeAll(async () => {
 afterAll(() => work.close())
 
 const allow = () => work.page.getByRole('button', { name: 'Allow' }).click()
-/** The lines of the record without the times, which are known for the latest run only. */
+/** The lines of all steps, without their times, which are only known for the latest run. */
 const readLines = async () => {
   const lines = await work.page.locator('.ui-step-line').allInnerTexts()
   return lines.map((line) => line.replace(/\s*\d+\.\ds$/, '').replaceAll('\n', ' '))
 }
 
-/** By keyboard: each step that opens moves the next one for a moment, away from the pointer. */
+/** Opens steps by keyboard: each one that opens moves the next for a moment, away from the pointer. */
 const openSteps = async (answer: Locator, names: RegExp[]) => {
   for (const name of names) {
     await answer.getByRole('button', { name, expanded: false }).first().press('Enter')
@@ -90,7 +90,7 @@ test('what was read or removed shows as it stands in the file', async () => {
     ['1', '2\ttwo'],
   ])
 
-  // A file that was found goes into the message as an agent can read it.
+  // A click on a found file puts its path into the message, in a form that an agent can read.
   await openSteps(answer, [/Glob/])
   await answer.getByRole('button', { name: 'before/rows.tsv' }).click()
   await expect.poll(() => composerOf(page).inputValue()).toBe('kept/from/before/rows.tsv')
@@ -164,14 +164,14 @@ test('a command shows its newest output, also after it was stopped', async () =>
   await answer.locator('.ui-steps').getByText('Stopped', { exact: true }).waitFor()
   expect(await answer.getByText('Stopped', { exact: true }).count()).toBe(1)
   await terminal.getByText(/100000\s+the end/).waitFor()
-  // What the user has ended is no error.
+  // A call that the user has stopped is no error.
   expect(await answer.getByText('Error', { exact: true }).count()).toBe(0)
   expect(await page.getByText('1 error').count()).toBe(0)
 })
 
 test('an output is followed while its last line grows and shrinks, until its reader scrolls up', async () => {
   const { page, model, send } = work
-  // Each state long enough to be drawn, whatever else the machine does.
+  // Each state of the last line stays long enough to be drawn, whatever else the machine does.
   const command = `seq 300; while sleep 0.4; do printf '\\r%90s' x; sleep 0.4; printf '\\r\\033[Ky'; done`
   model.setScript([{ tool: 'Bash', input: { command } }])
   await send('Show the progress')
@@ -210,7 +210,7 @@ test('of many calls in a row the latest are drawn, the running one among them, a
   await send('Work')
   await allow()
   const terminals = page.getByRole('listitem').last().locator('.ui-terminal')
-  // After more than fifty commands, one behind the other.
+  // Waits longer than usual, since more than fifty commands run before this one.
   await terminals.last().getByText('now', { exact: true }).waitFor({ timeout: 120_000 })
   expect(await terminals.count()).toBe(52)
   await page.getByRole('button', { name: 'Show earlier calls (25)' }).click()
@@ -246,7 +246,7 @@ test('calls of several rounds stay open until something else follows them, and t
   }
   await page.getByText('Read thrice').waitFor()
   await expect.poll(() => group.getAttribute('aria-expanded')).toBe('false')
-  // Also for whoever comes back from another page.
+  // The calls are still folded after a visit to another page.
   await page.keyboard.press('Control+,')
   await page.getByRole('button', { name: 'Conversations', exact: true }).click()
   await page.getByText('Read thrice').waitFor()
@@ -256,7 +256,7 @@ test('calls of several rounds stay open until something else follows them, and t
 test('what waits for its turn says what it will do', async () => {
   const { page, model, send } = work
   const run = (command: string) => ({ tool: 'Bash', input: { command } })
-  // A list has functions called "at" and "every", which are no times.
+  // This schedule is a list, which has functions called "at" and "every", and no times.
   const odd = { tool: 'CronAdd', input: { schedule: [] } }
   model.setScript([[run('sleep 60'), run('npm test'), { tool: 'Read', input: { file_path: 'a.ts' } }, odd]])
   await send('Work')
@@ -282,9 +282,9 @@ test('questions are answered by keyboard', async () => {
   await page.keyboard.press('Enter')
   await page.getByRole('group', { name: 'Why?' }).getByRole('textbox').and(page.locator(':focus')).waitFor()
   await page.keyboard.type('I like')
-  // It leaves the field, and not the question.
+  // Escape leaves the text field, but does not close the question.
   await page.keyboard.press('Escape')
-  // To look something up.
+  // The user looks something up on another page.
   await page.keyboard.press('Control+n')
   await page.getByText('Start a Create conversation').waitFor()
   await page.getByRole('button', { name: 'Work', exact: true }).click()
@@ -297,7 +297,7 @@ test('questions are answered by keyboard', async () => {
   await page.getByText('Thanks').waitFor()
   await page.getByText('A: Blue').waitFor()
   await page.getByText('A: I like it').waitFor()
-  // The button that sent them is gone.
+  // The composer has the focus, since the button that sent the answers is gone.
   await composerOf(page).and(page.locator(':focus')).waitFor()
 })
 
@@ -338,7 +338,7 @@ test('a question can be answered before its turn, and one that waits elsewhere i
     await page.getByText(`A: Yes, ${question}`).waitFor()
   }
   await answer('early')
-  // Whoever has turned back there comes to the question all the same.
+  // The conversation is scrolled up when it is left, and opens at the question all the same.
   await page.getByRole('region', { name: 'messages' }).hover()
   await page.mouse.wheel(0, -2000)
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()

@@ -18,7 +18,7 @@ beforeAll(async () => {
   ;[display, panel] = await Promise.all([startDisplay(), startPanel()])
   home = await mkdtemp(join(tmpdir(), 'zenthari-tray-'))
   const before = await startApplication({ home })
-  // Without a model it has to say so.
+  // The job has no model, so that it has to tell its user about it.
   const job = {
     name: 'Call the harbour',
     prompt: 'Remind me',
@@ -83,7 +83,7 @@ test('the tray icon brings a hidden window back and quits the application', asyn
     [2, { type: 'separator' }, []],
     [3, { label: exit }, []],
   ]
-  // In the language of the window, and in another one as soon as its user chooses that.
+  // The menu is in the language of the window, and changes as soon as the user chooses another one.
   await expect.poll(readMenu, SOON).toEqual(named('显示窗口', '退出'))
   const redrawn = Promise.withResolvers<void>()
   await menu.$watch('LayoutUpdated', () => redrawn.resolve())
@@ -97,7 +97,7 @@ test('the tray icon brings a hidden window back and quits the application', asyn
   await vi.waitFor(async () => expect(await isVisible()).toBe(true), SOON)
   await display.press('alt+F4')
   await vi.waitFor(async () => expect(await isVisible()).toBe(false), SOON)
-  // What a job has to say reaches the user there too.
+  // What a job has to say reaches the user also while the window is hidden.
   await page.evaluate(() => {
     const System = Notification
     globalThis.Notification = class extends System {

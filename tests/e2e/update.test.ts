@@ -112,7 +112,7 @@ test('a restart waits for what only the window holds, and is called off as it wa
   await page.getByText(`A restart would end or lose: ${held}.`).waitFor()
   await page.getByRole('button', { name: 'When it is done' }).click()
   await page.getByText(`Still waiting for: ${held}.`).waitFor()
-  // With its conversation goes what was made of the message.
+  // Deleting the conversation also removes the message that is being edited in it.
   await page.getByRole('button', { name: 'Conversations', exact: true }).click()
   await page.getByRole('listitem').getByRole('button', { name: 'Work' }).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Delete' }).click()
@@ -122,7 +122,7 @@ test('a restart waits for what only the window holds, and is called off as it wa
   await undo.click()
   await page.getByText(`Still waiting for: ${held}.`).waitFor()
 
-  // The choice outlives a reload.
+  // The choice to restart later is kept after a reload.
   await page.reload()
   const choice = page.getByRole('listitem').filter({ hasText: 'Restarts with version 0.2.0' })
   await choice.getByRole('button', { name: 'Cancel' }).click()

@@ -30,7 +30,10 @@ beforeAll(async () => {
 })
 afterAll(() => window.close())
 
-/** After a jump the machine has slept, and what was due waits a moment for the network. */
+/**
+ * Sets the clock to an hour after the start, and then 20 seconds on: the host takes the jump for a sleep of the machine, and
+ * gives the network a moment before it runs what was due.
+ */
 async function moveTo(hour: number) {
   passed = hour
   await writeFile(clock, String(START + hour * HOUR - realStart))
@@ -71,7 +74,7 @@ const JOBS = [
 test('every text that a job has written can be opened, whatever came in between', async () => {
   const { browser, model } = window
   const written: string[] = []
-  /** Of the one job that goes once its only result has reached its conversation. */
+  /** Texts of the job `busy`, which is deleted once its only result has reached its conversation. */
   const seen: string[] = []
   const answer = ({ body }: ReceivedRequest): Step[] => {
     const name = JSON.stringify(body).match(/Chore (\w+)/)?.[1]
@@ -92,7 +95,7 @@ test('every text that a job has written can be opened, whatever came in between'
     await window.page.close()
     window.app = await window.app.restart()
   }
-  /** What a model has just said may not have arrived yet. Only these two are to be cut off. */
+  /** Waits until the host has stored all that the model has said, but for the two jobs that are to be cut off. */
   const whenStored = async () => {
     const disk = new DatabaseSync(join(window.app.dataDir, 'data.db'), { readOnly: true, timeout: 5000 })
     const over = "status <> 'running' OR job_id IN ('cron-killed', 'cron-reloaded')"
@@ -110,7 +113,7 @@ test('every text that a job has written can be opened, whatever came in between'
     await open()
   }
   const notice = (text: string) => window.page.getByRole('listitem').filter({ hasText: text })
-  /** Those jobs are due by then, and say what they have to say. */
+  /** Sets the clock to an hour by which these jobs are due, and waits for what they have to say. */
   const workUntil = async (hour: number, ...names: string[]) => {
     await moveTo(hour)
     const texts = names.map((name) => `The ${name} of hour ${hour} is done.`)
@@ -162,11 +165,11 @@ test('every text that a job has written can be opened, whatever came in between'
   const panel = window.page.getByRole('complementary', { name: 'Work of the agent' })
   await panel.getByText('Runs', { exact: true }).click()
   for (const text of written.filter((text) => !seen.includes(text))) {
-    // Of one that was cut off, a closed card says only that.
+    // The closed card of a run that was cut off does not show its text, so that the job's name has to find it.
     const cutOff = /killed|reloaded/.exec(text)?.[0]
     const told = cutOff ? { has: window.page.getByText(cutOff, { exact: true }) } : { hasText: text }
     const run = panel.getByRole('article').filter(told)
-    // Beside them lie the notices of all that nobody has read yet.
+    // Pressed by key, since notices that nobody has read yet may lie on the card.
     await run.getByRole('button').first().press('Enter')
     await run.getByRole('button', { name: 'Whole text' }).press('Enter')
     await window.page.getByRole('dialog').getByText(text).waitFor()

@@ -130,7 +130,7 @@ test('the browser asks the page before it loads it again, and has its menu only 
     const found = {
       field: show(field, field.getBoundingClientRect()),
       before,
-      // A key opens it at a rounded place, which may lie beside the text.
+      // A key opens the menu at a rounded place, which may lie beside the text.
       selected: show(text, new DOMRect(place.left - 2, place.top)),
       elsewhere: show(document.querySelector('button') as Element, new DOMRect()),
     }
@@ -144,7 +144,7 @@ test('the browser asks the page before it loads it again, and has its menu only 
   await page.evaluate((wish) => {
     addEventListener(wish, () => sessionStorage.setItem('asked', 'yes'))
   }, RELOAD_WISH)
-  // As by the browser's menu, or by a key that the page does not hear of.
+  // Loads the page again as the browser's menu does, or a key that the page does not hear of.
   void devTools.send('Page.reload').catch(() => undefined)
   await expect.poll(mark, SOON).toBeUndefined()
   await composerOf(page).waitFor()
@@ -242,7 +242,7 @@ test('a killed host takes its window along; quitting saves what the page still s
     }
   })
   await page.reload()
-  // What it shows has come through the channel, which is open then.
+  // The composer appears only after the channel was opened.
   await composerOf(page).waitFor()
   await page.evaluate(() => {
     addEventListener('pagehide', () => {
@@ -258,12 +258,12 @@ test('a killed host takes its window along; quitting saves what the page still s
   expect(JSON.parse(await readFile(join(home, '.Zenthari', 'settings.json'), 'utf8'))).toMatchObject({
     farewell: 50,
   })
-  // The shell that guards the commands looks around once more when the host has ended.
+  // The shell that watches over the commands of the host ends a moment after it.
   await expect.poll(() => processesOf(home), SOON).toEqual([])
 })
 
 test('whoever installed the application, and has no tray icon, is asked by its window whether to exit', async () => {
-  // On a screen of its own it surely has the keys.
+  // On a display of its own, the window is sure to get the keys that are pressed.
   const [copy, screen] = await Promise.all([copyApplication(), startDisplay()])
   await copy.markInstalled()
   const ownHome = await mkdtemp(join(tmpdir(), 'zenthari-window-'))
@@ -280,7 +280,7 @@ test('whoever installed the application, and has no tray icon, is asked by its w
   const question = page.getByRole('alertdialog')
   const close = async () => {
     await page.bringToFront()
-    // A window that is just opening closes before its page can ask.
+    // A window that is still opening would close before its page can ask.
     await page.waitForTimeout(1000)
     await vi.waitFor(async () => {
       // Until the display has given the window the keyboard, nobody hears the keys.
@@ -306,7 +306,7 @@ test('whoever installed the application, and has no tray icon, is asked by its w
 test('the browser neither warns an ordinary user in a bar of its own, nor keeps the keys that they type', async () => {
   const [screen, ownHome] = await Promise.all([startDisplay(), mkdtemp(join(tmpdir(), 'zenthari-window-'))])
   const start: [string, ...string[]] = [process.execPath, ENTRY]
-  // For root, the browser is told to keep such things to itself.
+  // Root's browser is started without its warning bars, so another user has to start it here.
   if (process.getuid?.() === 0) {
     await chown(ownHome, NOBODY, NOBODY)
     start.unshift('setpriv', `--reuid=${NOBODY}`, `--regid=${NOBODY}`, '--clear-groups')
@@ -323,14 +323,14 @@ test('the browser neither warns an ordinary user in a bar of its own, nor keeps 
   await page.getByLabel('API Key').pressSequentially('sk-0123456789')
   await page.keyboard.press('Control+n')
   await composerOf(page).waitFor()
-  // The browser takes this for a login that has succeeded.
+  // After a key was typed, the browser takes a successful request for a login.
   await page.evaluate(async () => (await fetch('/')).text())
   await page.waitForTimeout(1000)
   expect(await page.evaluate(() => outerHeight - innerHeight)).toBe(0)
   usual.process.kill('SIGTERM')
   await usual.ended
   const logins = new DatabaseSync(join(ownHome, '.config/Zenthari/session-data/Default/Login Data'))
-  // It counts there how often it has offered to keep a password.
+  // This table counts how often the browser has offered to keep a password.
   expect(logins.prepare('SELECT origin_domain FROM stats').all()).toEqual([])
   logins.close()
 })
@@ -347,7 +347,7 @@ test('what a Mac brings to the browser of the window goes on to the own one of t
   const real = `"${findBrowser()}" --no-sandbox`
   const addProgram = (name: string, script: string) =>
     writeFile(join(ownHome, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
-  // The system knows one running program of each kind, and hands it every address.
+  // Stands in for the Mac's `open`: the system knows one running program of each kind, and hands it every address.
   await addProgram(
     'open',
     `echo "system $1" >> '${log}'; exec ${real} --user-data-dir='${appData}/Zenthari/session-data' "$1"`,

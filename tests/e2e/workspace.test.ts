@@ -98,7 +98,7 @@ test('a team hears its user, and ends as a whole', async () => {
   await send('Gather a team')
   const panel = panelNamed('Work of the agent')
   await panel.getByText('2 working').waitFor()
-  // Its sign in the title bar leads back to its conversation.
+  // The team's sign in the title bar leads back to its conversation.
   await page.keyboard.press('Control+n')
   await panel.waitFor({ state: 'detached' })
   await page.getByRole('button', { name: /^pair/ }).click()
@@ -129,12 +129,12 @@ test('a key leads through the tabs that are there, beside a file too', async () 
     await page.keyboard.press('Control+Shift+t')
     const tab = page.getByRole('tab', { name, selected: true })
     await tab.waitFor()
-    // All of it can be clicked.
+    // The whole tab lies within the panel, where it can be clicked.
     const [panel, button] = [await panelNamed('Work of the agent').boundingBox(), await tab.boundingBox()]
     const right = (box: typeof panel) => (box ? box.x + box.width : 0)
     expect(right(button)).toBeLessThanOrEqual(right(panel))
   }
-  // The panel beside it may still be on its way.
+  // The panel with the file may still be opening.
   const width = async () => (await page.getByRole('main').boundingBox())?.width
   await expect.poll(width).toBeGreaterThanOrEqual(500)
   await page.getByRole('button', { name: 'Close', exact: true }).click()

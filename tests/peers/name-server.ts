@@ -10,7 +10,7 @@ export interface NameServer {
 }
 
 const HEADER = 12
-/** An answer, "no such name". */
+/** Two bytes of the header, which say that this is an answer and that there is no such name. */
 const NOT_FOUND = [0x81, 0x83]
 
 export async function startNameServer(): Promise<NameServer> {

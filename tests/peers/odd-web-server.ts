@@ -1,6 +1,6 @@
 /**
- * A web server that answers as none should: without an end, with wrong lengths, with what unpacks to a thousand times its
- * size. The first part of an address names the way; without one, each way has its turn.
+ * A web server with answers as none should give them: endless ones, wrong lengths, data that unpacks to a thousand times its
+ * size. The first part of an address names the way in which it is odd; without one, the ways take turns.
  */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { pipeline, Readable, type Writable } from 'node:stream'
@@ -9,19 +9,19 @@ import { gzipSync } from 'node:zlib'
 import { listen, type OpenServer } from '../support/listen.ts'
 
 const MB = 1024 * 1024
-/** More than any host can hold, and yet an end for one that reads on and on. */
+/** More bytes than any host can hold, but still an end, in case a host reads on and on. */
 const ENDLESS = 700 * MB
 const PIECE_BYTES = 64 * 1024
 const BLANKS = gzipSync(Buffer.alloc(MB, ' '))
 
-/** The same again and again, behind `before`. */
+/** Writes `before`, and then repeats `what` until `most` bytes are written. */
 export function pour(to: Writable, what: string | Buffer, { before = '', most = ENDLESS } = {}): void {
   const piece = Buffer.alloc(what.length * Math.ceil(PIECE_BYTES / what.length), what)
   const pieces = function* () {
     yield Buffer.from(before)
     for (let sent = 0; sent < most; sent += piece.length) yield piece
   }
-  // Whoever has heard enough hangs up.
+  // An error only means that the reader has heard enough and hung up.
   pipeline(Readable.from(pieces()), to, () => undefined)
 }
 
@@ -35,7 +35,7 @@ const sayEvents =
   (what: string, before = ''): Way =>
   (response) =>
     pour(response.writeHead(200, { 'Content-Type': 'text/event-stream' }), what, { before })
-/** Past all that would keep the answer in order. */
+/** Writes past Node's response, which would keep the answer in order. */
 const sayRaw =
   (head: string, what: string, most = ENDLESS): Way =>
   (response) => {
@@ -43,7 +43,7 @@ const sayRaw =
     if (response.socket) pour(response.socket, what, { before, most })
   }
 
-/** A fortieth of them is more than a skill may have. */
+/** Fewer files than a skill may have. With 45 MB each they are far too much for one. */
 const VAST_FILES = Array.from({ length: 400 }, (_, n) => ({
   path: n ? `${n}.txt` : 'SKILL.md',
   type: 'blob',
@@ -59,7 +59,7 @@ const ways = {
   'endless-lines': sayEvents('data: x\n'),
   'endless-head': sayRaw('', 'X-More: x\r\n'),
   'endless-failure': (response) => pour(response.writeHead(500), 'x'),
-  // Some hundred thousand of them keep whoever listens as busy as a gigabyte in whole pieces.
+  // Some hundred thousand chunks of one byte keep the reader as busy as a gigabyte in whole pieces.
   'single-bytes': sayRaw('Transfer-Encoding: chunked\r\n\r\n', '1\r\nx\r\n', 2 * MB),
   'packed-text': (response) => pour(response.writeHead(200, { 'Content-Encoding': 'gzip' }), BLANKS),
   'more-than-said': sayRaw('Content-Length: 10\r\n\r\n', 'x'),
@@ -91,10 +91,10 @@ export type WebWay = keyof typeof ways
 export const WEB_WAYS = Object.keys(ways) as WebWay[]
 
 export function answerOddly(way: WebWay, response: ServerResponse): void {
-  // Whoever is given that hangs up at any moment.
+  // The reader may hang up at any moment.
   response.on('error', () => undefined)
   response.req.resume()
-  // It claims to give what was asked for.
+  // The content type is always the one that was asked for.
   const [type] = response.req.headers.accept?.replace('image/*', 'image/png').match(/^[\w-]+\/[\w-]+/) ?? []
   response.setHeader('Content-Type', type ?? 'text/plain')
   const answer: Way = ways[way]
@@ -102,7 +102,7 @@ export function answerOddly(way: WebWay, response: ServerResponse): void {
 }
 
 export interface OddWebServer extends OpenServer {
-  /** Where it is odd in this way. */
+  /** The address at which it is odd in this way. */
   at(way: WebWay): string
   /** A server of the Model Context Protocol that greets as it should, and is odd from then on. */
   mcpAt(way: WebWay): string

@@ -17,7 +17,7 @@ export async function startUpdateFeed() {
   return {
     ...(await listen(server)),
     files,
-    /** `described` says what `latest.yml` has in place of the truth. */
+    /** `described` replaces true fields of `latest.yml` by wrong ones. */
     publish(version: string, setup: string, described: Record<string, string | number> = {}) {
       const truth = {
         version,

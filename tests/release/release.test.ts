@@ -63,7 +63,7 @@ beforeEach(() => {
   writeFileSync(join(project, 'build.cjs'), `const fs = require('node:fs')${BUILD}`)
   writeFileSync(join(project, '.gitignore'), 'dist/\n')
   const { port, privateKeyPath } = server.connection
-  // The real one, which cannot be told in its arguments where this server is.
+  // Calls the real `scp` with the port and the key of this server, which the release script cannot give it.
   const options = `-q -P ${port} -i ${privateKeyPath} -o StrictHostKeyChecking=no -o UserKnownHostsFile=/dev/null`
   writeFileSync(
     join(folder, 'bin/scp'),

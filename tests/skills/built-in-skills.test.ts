@@ -22,7 +22,7 @@ test('no script writes over a file unasked, and each says in a sentence what to 
   await writeFile(join(folder, 'a.docx'), 'old')
   const refusals = [
     [['a.md', '--out', 'a.docx'], /a\.docx exists already\. Choose another name/],
-    // On Windows, Node names the whole path.
+    // On Windows, the error names the whole path.
     [['b.md', '--out', 'b.docx'], /There is no file (.*\\)?b\.md/],
     [['a.md'], /Say where the result goes/],
     [['a.md', 'b.md', '--out', 'b.docx'], /too much was named: "b\.md"/],
@@ -58,7 +58,7 @@ describe('the folders', async () => {
     await Promise.all(mentioned.map((script) => access(join(SKILLS, name, script))))
   })
 
-  // From the catalogue they are installed like those of strangers.
+  // Skills from the catalogue go through the same review as those of strangers.
   test.each(names)('the review before an install finds nothing dangerous in %s', async (name) => {
     const { signal } = new AbortController()
     const copy = await putFolderAside(join(SKILLS, name), signal)
@@ -66,7 +66,7 @@ describe('the folders', async () => {
     expect(risks.filter(({ severity }) => severity === 'danger')).toEqual([])
   })
 
-  // Each is installed and published by itself.
+  // Each skill is installed by itself, so it cannot use the scripts of another one.
   test.each(names)('%s has every script that its own import', async (name) => {
     const files = await readdir(join(SKILLS, name), { recursive: true, withFileTypes: true })
     for (const { name: file, parentPath } of files.filter((file) => file.name.endsWith('.mjs'))) {

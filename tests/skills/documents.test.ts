@@ -45,7 +45,7 @@ const JOINED = wordFile(
     .join('')}</w:tbl>`,
 )
 
-/** A line whose letters from the right have a size of their own, as Word writes it. */
+/** A line written from right to left, whose letters have a size of their own, as Word writes it. */
 const ARABIC = wordFile(
   '<w:p><w:pPr><w:bidi/></w:pPr><w:r><w:rPr><w:b/><w:sz w:val="20"/><w:szCs w:val="32"/><w:rtl/></w:rPr><w:t>هاتف 050</w:t></w:r></w:p>',
 )
@@ -103,7 +103,7 @@ testCases([
     },
     expected: [
       [
-        // The sign in front of the number keeps its parts in their order.
+        // The mark U+200E before the number keeps its parts in their order.
         'bidi rtl lang w:bidi=ar-EG رقم  lang w:bidi=ar-EG \u200e2027-003 rtl lang w:bidi=ar-EG ،  lang w:bidi=ar-EG ISO 9001 rtl lang w:bidi=ar-EG .',
         'jc w:val=right lang w:bidi=ar-EG Hansen GmbH',
         'bidiVisual',
@@ -111,7 +111,7 @@ testCases([
         'bidi jc w:val=left rtl lang w:bidi=ar-EG السعر',
         'bidi jc w:val=left rtl lang w:bidi=ar-EG رف',
         'bidi jc w:val=left lang w:bidi=ar-EG 640 rtl lang w:bidi=ar-EG \u00a0€',
-        // Below the table.
+        // The paragraph below the table.
         'bidi',
       ],
       ['lang w:val=de-DE Guten Tag'],
@@ -201,7 +201,7 @@ testCases([
     ],
     look: async () => [
       await text('read.md'),
-      // The order counts for some programs.
+      // The order of the footnotes in their own file counts for some programs.
       (await officePart('a.docx', 'footnotes.xml')).replace(/<[^>]+>/g, ''),
       await partsWith('a.docx', 'Miller'),
     ],
@@ -225,7 +225,7 @@ testCases([
     },
     commands: [['word-documents/create.mjs', 'a.md', '--template', 'old.docx', '--out', 'a.docx']],
     look: () => officePart('a.docx', '/word/footnotes.xml'),
-    // No program opens a file with a name that nothing explains.
+    // The prefix `r:` has to be explained by `xmlns:r`, or no program opens the file.
     expected: expect.stringMatching(/ xmlns:r=.*<w:hyperlink r:id=/),
   },
   {
@@ -480,7 +480,7 @@ testCases([
     },
     commands: [['pictures/change.mjs', 'a.svg', '--out', 'a.jpg']],
     look: async () => {
-      // "This side is up", as the only note of a camera.
+      // The note of a camera that says which side is up, and nothing else.
       const note = Buffer.from(
         'ffe10022457869660000' + '49492a0008000000' + '0100' + '120103000100000006000000' + '00000000',
         'hex',

@@ -11,7 +11,7 @@ import { folder, pictureSize, testCases, text, use } from './use-skills.ts'
 
 const inChinese1995 = (text: string) => Buffer.from(encodeText(text, 'gb18030') ?? [])
 
-/** 244 bytes, of the 255 that systems take. */
+/** A name that has 244 bytes with the ending ".txt", of the 255 that systems allow. */
 const LONG = '关于印发'.repeat(20)
 
 const MAIL = `From: =?utf-8?B?5p2O5Lyf?= <li@example.com>
@@ -35,7 +35,7 @@ aGVsbG8=
 
 const [ALPHABET, LANGUAGE, ALPHABET_OF_HTML] = [0x3ffd0003, 0x3ff10003, 0x3fde0003]
 
-/** As Outlook saves a mail: each field is a file in it. Older ones are in an alphabet that has a number. */
+/** A mail as Outlook saves it: each field is a file in it. Older mails are in an alphabet that has a number. */
 function outlookMail(fields: Record<string, string | Buffer>, numbers: [number, number][] = []): Buffer {
   const store = CFB.utils.cfb_new()
   for (const [id, text] of Object.entries(fields)) {
@@ -146,7 +146,7 @@ testCases([
       'one.eml': MAIL,
       'two.msg': outlookMail({ '0037': 'Re: Angebot', '0E04': 'Anna\0', '1000': 'Danke' }),
       'old.msg': outlookMail({ '0037': Buffer.from('b7a2c6b1', 'hex') }, [[ALPHABET, 936]]),
-      // They say in which language they are, and how their HTML is written.
+      // These mails do not name their alphabet, but their language, or how their HTML is written.
       'a/german.msg': outlookMail({ '0037': Buffer.from('Größe', 'latin1') }, [
         [LANGUAGE, 1031],
         [ALPHABET_OF_HTML, 1251],
@@ -161,7 +161,7 @@ testCases([
       }),
       await use(['mail-files/read.mjs', 'two.msg']),
       await use(['mail-files/read.mjs', 'old.msg']),
-      // With the folders below.
+      // The mails of a folder are read with those of the folders below.
       (await use(['mail-files/read.mjs', '.'])).match(/Größe|Maß|发票/g)?.toSorted(),
       await readdir(join(folder, 'attached')),
     ],

@@ -1,4 +1,4 @@
-/** PDF files. */
+/** The skill for PDF files. */
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { writeFile } from 'node:fs/promises'
@@ -26,7 +26,7 @@ async function pdfFields(name: string) {
   return (await pdf.getPage(1)).getAnnotations()
 }
 
-/** Without the list of its objects' places, as some programs leave it. */
+/** A form without the table that tells where its objects lie, as some programs write it. */
 const FORM = `%PDF-1.4
 1 0 obj <</Type/Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R]>> >> endobj
 2 0 obj <</Type/Pages /Kids [3 0 R] /Count 1>> endobj
@@ -46,13 +46,13 @@ const YES_OR_NO = FORM.replace(/^5 0 obj.*$/m, () => {
   return `5 0 obj <</FT/Btn /T (agree) /Kids [7 0 R 8 0 R]>> endobj\n${box(7, 'Yes')}\n${box(8, 'No')}`
 }).replace('/Annots [4 0 R 5 0 R]', '/Annots [7 0 R 8 0 R]')
 
-/** As authorities give them out: anybody may open it, and only fill it in. */
+/** A form as authorities give them out: anybody may open it, and only fill it in. */
 const LOCKED_FORM = FORM.replace(
   '/Root 1 0 R',
   `/Root 1 0 R /ID [<61> <61>] /Encrypt <</Filter/Standard /V 4 /R 4 /Length 128 /P -4 /CF <<>> /StmF/Identity /StrF/Identity /O <${'00'.repeat(32)}> /U <a38e8f09147ec9d9349b40dfb253d499${'00'.repeat(16)}>>>`,
 )
 
-/** Filled in, with words that are read from the right: as the page shows them, letter by letter from the left. */
+/** A form that is filled in. Its page has Hebrew words as they are drawn, letter by letter from the left. */
 const FILLED_IN = FORM.replace('/T (name)', '/T (name) /V (Maria)')
   .replace(
     '/MediaBox [0 0 300 200]',
@@ -78,7 +78,7 @@ testCases([
   },
   {
     name: 'the table of an Arabic text begins at the right in a PDF file',
-    // Most words are names of products.
+    // Most words here are names of products, which are read from the left, but the table still begins at the right.
     files: { 'a.md': '|البند|السعر|\n|-|-|\n|Desk|640|\n|Lamp Nova|90|\n' },
     commands: [['pdf/create.mjs', 'a.md', '--language', 'ar', '--out', 'a.pdf', '--no-page-numbers']],
     look: async () => {
@@ -289,7 +289,7 @@ test('Chinese letters are letters on a machine without a font for them', async (
     await use(['pdf/pages.mjs', `${letter}.pdf`, '--out', '.'], env)
     pictures.push(await bytes(`${letter}-1.png`))
   }
-  // Two boxes would be the same.
+  // Without the font, both letters would be the same empty box.
   expect(pictures[0]?.equals(pictures[1] ?? Buffer.of())).toBe(false)
 })
 

@@ -1,4 +1,4 @@
-/** Workbooks, and questions about tables. */
+/** Skills for workbooks, and for questions about tables. */
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { read } from '@e965/xlsx'
@@ -95,7 +95,7 @@ testCases([
         ['合计', '800', '80', '10.0%'],
         ['平均', undefined, undefined, undefined, '4.00'],
       ],
-      // Whoever moves one of them, or a row beside it, finds the same sum.
+      // The formulas name just the rows of the table, and so give the same when one of them, or a row beside it, is moved.
       ['=SUM(B2:B4)', '=SUM(C2:C4)', '=AVERAGE(E2:E4)'],
     ],
   },

@@ -14,7 +14,10 @@ import {
   wordText,
 } from './use-skills.ts'
 
-/** As Word writes what this application never does: a line in two parts, a field that says what to type there, a round bullet. */
+/**
+ * A document with what Word writes and this application never does: a line in two parts, a field that says what to type
+ * there, a round bullet.
+ */
 function wordForm(): Buffer {
   const space = 'http://schemas.openxmlformats.org'
   const parts = {
@@ -35,7 +38,7 @@ const DIAGRAM = officeFile('ppt/presentation.xml', {
     '<d:sp xmlns:d="d" xmlns:a="a"><d:txBody><a:p><a:r><a:t>Plan</a:t></a:r></a:p></d:txBody></d:sp>',
 })
 
-/** As Word writes a text box: once for itself, and once for its versions from before 2010. */
+/** A text box as Word writes it: once for itself, and once for its versions from before 2010. */
 const TEXT_BOX = wordFile(
   `<w:p><w:r><mc:AlternateContent>${['Choice', 'Fallback']
     .map(

@@ -11,7 +11,7 @@ import { copyBuiltInSkill } from '#main/skills/built-in-files.ts'
 
 export const names = await readdir('resources/skills')
 
-/** As they are installed. */
+/** The folder with all these skills, as they are installed. */
 export const SKILLS = await mkdtemp(join(tmpdir(), 'built-in skills '))
 
 await Promise.all(names.map((name) => copyBuiltInSkill(name, join(SKILLS, name))))
@@ -29,7 +29,7 @@ afterEach(() => rm(folder, { recursive: true, force: true }))
 interface Case {
   name: string
   files: Record<string, string | Buffer>
-  /** Each as an agent would type it, without the program. */
+  /** Commands as an agent would type them, without `node` in front. */
   commands: string[][]
   look: () => Promise<unknown>
   expected: unknown
@@ -50,13 +50,12 @@ export const sheet = async (name: string, place = 0) => {
   return utils.sheet_to_json(book.Sheets[book.SheetNames[place] ?? ''] ?? {}, { header: 1, raw: false })
 }
 
-/** Where a PNG says how large it is. */
+/** A picture's width and height, which stand at the beginning of a PNG. */
 export const pictureSize = async (name: string) => {
   const picture = await bytes(name)
   return [picture.readUInt32BE(16), picture.readUInt32BE(20)]
 }
 
-/** A Word document with this in it. */
 export function wordFile(body: string): Buffer {
   const main = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>${body}</w:body></w:document>`
   return officeFile('word/document.xml', { 'word/document.xml': main })

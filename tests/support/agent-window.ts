@@ -16,7 +16,9 @@ export interface AgentWindow {
   close(): Promise<void>
 }
 
-/** What `others` gives is there beside the conversation before the window opens, which takes the host over from `app`. */
+/**
+ * `others` gives further conversations. They are stored before the window opens, which then takes the host over from `app`.
+ */
 export async function openAgentWindow(
   moreSettings?: object,
   others: (folder: string) => { id: string; title: string; mode: string }[] = () => [],
@@ -41,7 +43,7 @@ export async function openAgentWindow(
   for (const shown of [...others(folder), session]) {
     await app.invoke('DbService.createSession', { ...shown, createdAt: 1, updatedAt: 1 })
   }
-  // As if it had been switched on in the window: the file alone does not count.
+  // Auto-approve in the settings file counts only with this secret, which the window stores when its switch is used.
   if (Object(moreSettings).autoApprove)
     await app.invoke('SecretStore.set', { owner: 'settings', field: 'autoApprove', value: 'on' })
   const page = await openWindow(browser, app.address)
@@ -54,7 +56,7 @@ export async function openAgentWindow(
     send: (text) => sendMessage(page, text),
     async close() {
       await browser.close()
-      // A test may have put in another one, after a restart.
+      // A test may have replaced `window.app` after a restart.
       await Promise.all([model.close(), window.app.close()])
     },
   }
@@ -65,11 +67,11 @@ interface ModelNames {
   provider: string
   model: string
   seesPictures?: boolean
-  /** Of the same provider. */
+  /** A second model of the same provider. */
   another?: string
 }
 
-/** The scripted model as the chosen one. */
+/** The settings file in which the scripted model is chosen. */
 export function configFor(baseUrl: string, names: ModelNames = { provider: 'Scripted', model: 'scripted' }) {
   const { seesPictures: supportsVision = false, another } = names
   const model = {

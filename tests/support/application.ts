@@ -36,10 +36,10 @@ export const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.met
 
 export interface StartOptions {
   home?: string
-  /** Of another copy of the application. */
+  /** The entry file of another copy of the application. */
   entry?: string
   env?: Record<string, string>
-  /** What lies in the data directory already, by path. */
+  /** Files that lie in the data directory before the start, by path. */
   files?: Record<string, string>
 }
 
@@ -62,7 +62,7 @@ export async function startApplication({
       DISPLAY: '',
       WAYLAND_DISPLAY: '',
       ZENTHARI_NO_WINDOW: 'yes',
-      // Not the keyring of whoever runs the tests.
+      // Keeps the tests away from the keyring of the user who runs them.
       DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null',
       HOME: directory,
       USERPROFILE: directory,
@@ -76,7 +76,7 @@ export async function startApplication({
   const output = { text: '' }
   const address = await findAddress(child, output)
   const client = connect(address)
-  // Before a test opens the page: connecting after it, this client would take the host over from the page.
+  // Connects before a test opens the page: a client that connects later would take the host over from it.
   await client.invoke('AppInfo.ping')
 
   const stop = async () => {
@@ -104,15 +104,15 @@ export async function startApplication({
   }
 }
 
-/** A typed client such as the page has. The newest one takes the host over from the others. */
+/** Connects a typed client, such as the page has. The newest client takes the host over from the others. */
 export function connect(address: string): ChannelClient {
   const { origin, host, hash } = new URL(address)
   const client = createChannelClient({
-    // Node's own option; a browser sends the header by itself.
+    // `headers` is Node's own option; a browser sends the origin by itself.
     open: () => new WebSocket(`ws://${host}`, { headers: { origin } } as unknown as string[]),
     getKey: () => new URLSearchParams(hash.slice(1)).get('key') ?? '',
   })
-  // It connects at its first use, and some tests only need another page to be there.
+  // Listening makes the client connect now and not at its first use, since some tests only need another page to be there.
   client.on('MainWindow.maximizedChanged', () => undefined)
   return client
 }

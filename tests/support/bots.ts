@@ -9,15 +9,15 @@ import { SOON } from './soon.ts'
 export interface RunningBot<Platform extends ChatPlatform> {
   id: string
   peer: Platform
-  /** What the page has been told. */
+  /** What the host has sent to the page, whose place the test takes. */
   tasks: PluginSessionTask[]
   states: PluginState[]
-  /** Once the platform is heard again. */
+  /** Waits until the bot is connected to its platform. */
   runs(): Promise<void>
   send(chatId: string, content: string): Promise<unknown>
 }
 
-/** Like `vi.waitFor`, which only tests can call and no measurement. */
+/** Works like `vi.waitFor`, which only tests can call, while measurements need it too. */
 export async function soon<Value>(check: () => Value): Promise<Awaited<Value>> {
   for (const until = Date.now() + SOON.timeout; ; await sleep(50)) {
     try {
@@ -28,7 +28,7 @@ export async function soon<Value>(check: () => Value): Promise<Awaited<Value>> {
   }
 }
 
-/** One of each platform, in the same order. */
+/** Starts the host with one bot for each of `peers`, in the same order. */
 export async function startBots<Platforms extends ChatPlatform[]>(
   peers: [...Platforms],
   options: StartOptions = {},

@@ -8,13 +8,13 @@ export function startBrowser(): Promise<Browser> {
 }
 
 /**
- * A fresh window on the application, which takes it for its own unless the browser is to be an ordinary one. An error that
+ * Opens the page in a new window, marked as the application's own unless the browser is to be an ordinary one. An error that
  * the page does not handle fails the test.
  */
 export async function openWindow(browser: Browser, address: string, isOrdinary = false): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
   if (!isOrdinary) await page.addInitScript((mark) => Object.assign(globalThis, { [mark]: true }), OWN_WINDOW)
-  // Below the tests' own limit, so that a failure names what was waited for.
+  // This limit is shorter than the tests' own, so that a failure names what was waited for.
   page.setDefaultTimeout(45_000)
   page.on('pageerror', (error) => {
     throw error
@@ -23,7 +23,7 @@ export async function openWindow(browser: Browser, address: string, isOrdinary =
   return page
 }
 
-/** Where a message is written. Other fields of the window may be there before it. */
+/** The field in which a message is written, by its name: the window may have other fields before it. */
 export const composerOf = (page: Page) => page.locator(`textarea[name=${COMPOSER_FIELD}]`)
 
 /** Sends a message as a user does, who sees that it has left the field before writing the next one. */

@@ -1,4 +1,4 @@
-/** Whatever comes to mind, and the same again for the same seed. */
+/** Random choices, which are the same again for the same seed. */
 export interface Chance {
   /** From 0 to 1. */
   random(): number
@@ -8,7 +8,7 @@ export interface Chance {
 export function createChance(seed: number): Chance {
   let last = seed
   const random = () => {
-    // In whole numbers: what a product loses as a fraction would soon lead every seed the same way.
+    // `Math.imul` keeps to whole numbers: a product that is rounded as a fraction would soon lead every seed the same way.
     last = (Math.imul(last, 1_103_515_245) + 12_345) & 0x7fffffff
     return last / 2 ** 31
   }

@@ -1,4 +1,4 @@
-/** A copy of the application, for what an update changes in it. */
+/** A copy of the application that a test can have updated. */
 import { cp, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -9,15 +9,15 @@ const ORIGINAL = fileURLToPath(new URL('../..', import.meta.url))
 export interface CopiedApplication {
   folder: string
   entry: string
-  /** Where it takes updates from, as a developer has it. */
+  /** Sets the address of the update server, in the file that developers use for it. */
   setFeed(address: string): Promise<void>
-  /** As the set-up leaves it. */
+  /** Puts an uninstaller beside the copy, by which the application knows that it was installed. */
   markInstalled(): Promise<void>
   remove(): Promise<void>
 }
 
 export async function copyApplication(): Promise<CopiedApplication> {
-  // Windows lets only administrators make links: there it lies within the original, where it finds the packages.
+  // Windows lets only administrators make links: there the copy lies within the original, where it finds the packages.
   const hasLinks = process.platform !== 'win32'
   const place = hasLinks ? tmpdir() : join(ORIGINAL, 'dist')
   await mkdir(place, { recursive: true })

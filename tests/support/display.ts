@@ -18,7 +18,7 @@ export interface Display {
 }
 
 export async function startDisplay(): Promise<Display> {
-  // The server itself looks for a free number.
+  // With `-displayfd`, Xvfb looks for a free number itself and writes it to this file descriptor.
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
@@ -32,10 +32,10 @@ export async function startDisplay(): Promise<Display> {
     name,
     press: async (keys) => void (await xdotool('key', keys)),
     async windows() {
-      // It fails when it finds none.
+      // `xdotool search` fails when it finds no window.
       const ids = await xdotool('search', '--onlyvisible', '--name', '.').catch(() => '')
       const titles = ids.split('\n').map((id) => (id ? xdotool('getwindowname', id) : ''))
-      // One may close between the two questions.
+      // A window may close between the search and the question for its title.
       return (await Promise.allSettled(titles)).flatMap((title) =>
         title.status === 'fulfilled' && title.value ? [title.value] : [],
       )

@@ -8,7 +8,7 @@ const BETWEEN_MS = 50
 
 interface Worst {
   most: number
-  /** What was under way then. */
+  /** What the host was doing at that moment. */
   during: string[]
 }
 
@@ -17,7 +17,7 @@ export interface HostWatch {
   memory: Worst
   /** In milliseconds. */
   answer: Worst
-  /** Whoever gives the host something to do names it here. */
+  /** Remembers `what` the host is doing until `work` has ended, to name it beside the worst figures. */
   during<Value>(what: string, work: Promise<Value>): Promise<Value>
   /** All that is under way now. */
   listAll(): string[]
@@ -38,7 +38,7 @@ export function watchHost(app: Application): HostWatch {
     worst.most = value
     worst.during = [...new Set([...before, ...listAll()])]
   }
-  /** Milliseconds that are not the host's: the test itself was busy, or the machine with something else. */
+  /** Milliseconds that do not count as the host's: the test itself was busy, or the host waited for a processor. */
   const readOthers = () => {
     const [, waited] = readFileSync(`/proc/${app.process.pid}/schedstat`, 'utf8').split(' ')
     return performance.eventLoopUtilization().active + Number(waited) / 1e6
@@ -55,7 +55,7 @@ export function watchHost(app: Application): HostWatch {
     }
   }
   const asking = ask()
-  // That the host has ended is for its test to tell.
+  // A host that has ended fails its own test, not this watch.
   asking.catch(() => undefined)
   app.process.once('exit', () => clearInterval(timer))
   return {

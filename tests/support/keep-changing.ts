@@ -1,4 +1,4 @@
-/** A thread of its own for `odd-folder.ts`: between any two steps of whoever looks at its files, they have changed. */
+/** A thread for `odd-folder.ts` that changes its files all the time, also between two steps of a program that reads them. */
 import { appendFileSync, renameSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
 import { join } from 'node:path'
 import { workerData } from 'node:worker_threads'
@@ -11,7 +11,7 @@ const at = (name: string) => join(workerData, name)
 const still = new Int32Array(new SharedArrayBuffer(4))
 const wait = () => Atomics.wait(still, 0, 0, BETWEEN_MS)
 
-/** Whoever writes there may have made the folder anew in the moment without one. */
+/** Renames `from` to `to`. If another program has made `to` anew meanwhile, that is deleted first. */
 function move(from: string, to: string): void {
   try {
     renameSync(at(from), at(to))

@@ -10,15 +10,15 @@ import { endProcess } from './end-process.ts'
 export interface Keyring {
   /** For `startApplication`. */
   env: Record<string, string>
-  /** From now on it asks the user for the password. */
+  /** From now on the keyring asks the user for the password. */
   lock(): Promise<void>
   unlock(): Promise<void>
   close(): Promise<void>
 }
 
-/** What its user does when it asks for the password. */
+/** `user` says what happens when the keyring asks for the password. */
 export async function startKeyring(user: 'refuses' | 'is away' = 'refuses'): Promise<Keyring> {
-  // Windows has one for whoever runs the tests, and never locks it.
+  // Windows has a keyring for each user already, and never locks it.
   if (process.platform === 'win32') {
     const done = async () => undefined
     return { env: {}, lock: done, unlock: done, close: done }
@@ -66,7 +66,7 @@ Exec=${user === 'refuses' ? '/bin/false' : '/bin/sleep 20'}`,
   }
 }
 
-/** The service is there a moment before its keyring, and would say until then that it has none. */
+/** Waits for the keyring itself: its service starts a moment earlier, and says until then that there is none. */
 async function waitForKeyring(env: Keyring['env'], isLocked: boolean) {
   const keyring = ['--dest=org.freedesktop.secrets', '/org/freedesktop/secrets/aliases/default']
   const locked = ['string:org.freedesktop.Secret.Collection', 'string:Locked']

@@ -10,7 +10,7 @@ export interface ModelPage {
   model: ModelServer
   /** Sends a conversation and gives every event of the answer; its failure, if any, comes as the last one. */
   ask(type: ProviderConfig['type'], question: Question): Promise<StreamEvent[]>
-  /** The server answers the page's conversations, as the one model of the one provider that there is. */
+  /** Makes the scripted server the only provider, with one model, so that it answers the page's conversations. */
   chooseModel(apiKey?: string): Promise<void>
   close(): Promise<void>
 }
@@ -70,7 +70,7 @@ const says = (role: UnifiedMessage['role'], content: UnifiedMessage['content']):
   createdAt: messages,
 })
 
-/** Without what differs from run to run. */
+/** The events as tests compare them, without what differs from run to run. */
 export function withoutTimes(events: StreamEvent[]): object[] {
   return events
     .filter(({ type }) => type !== 'request_debug')

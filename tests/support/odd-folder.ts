@@ -1,4 +1,4 @@
-/** A working folder as nobody would wish for, and beside it a folder that is nobody's business. */
+/** A working folder full of odd files, and beside it a folder that nobody may reach from there. */
 import { execFileSync } from 'node:child_process'
 import { createWriteStream, mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
@@ -14,20 +14,20 @@ const MB = 1024 * 1024
 
 export interface OddFolder {
   path: string
-  /** Links to devices, pipes, files of every size, and those that are never the same. */
+  /** Links to devices, pipes, files of every size, and files that change all the time. */
   files: string[]
-  /** With tens of thousands of names. */
+  /** A folder with tens of thousands of files. */
   crowded: string
-  /** As a skill may come along. */
+  /** A folder that could be installed as a skill. */
   skill: string
-  /** A file of it that lies now in its own folder, and now in the one outside. */
+  /** A file of the skill. Its folder is replaced by a link to the folder outside and put back, again and again. */
   changing: string
-  /** What the folder beside it holds, by name. */
+  /** The texts of the files in the folder outside, by name. */
   readOutside(): Promise<Record<string, string>>
   close(): Promise<void>
 }
 
-/** What everybody may read here, and what nobody may. */
+/** The text of the files in this folder, which everybody may read, and of those outside, which nobody may. */
 export const INSIDE = 'inside'
 export const OUTSIDE = 'outside'
 
@@ -107,6 +107,6 @@ export async function makeOddFolder(): Promise<OddFolder> {
   }
 }
 
-/** As a table it has more cells than there are bytes on any disk. */
+/** A sheet with a value in its first and its last cell: as a whole table it would have 17 billion cells. */
 const FAR_CELL =
   '<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><dimension ref="A1:XFD1048576"/><sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="1048576"><c r="XFD1048576"><v>2</v></c></row></sheetData></worksheet>'

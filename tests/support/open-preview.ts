@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import type { AgentWindow } from './agent-window.ts'
 
 /**
- * Opens a file beside the conversation as the agent does it, whatever the user is at. The run has ended then: what it
- * still asks the model would come out of the next script.
+ * Has the agent open a file beside the conversation, and waits for the end of its run: a further request would take its
+ * answer out of the next script.
  */
 export async function openPreview(
   work: Pick<AgentWindow, 'page' | 'model' | 'folder' | 'send'>,

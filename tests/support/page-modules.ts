@@ -1,7 +1,7 @@
 /**
- * Lets the page's own modules run in a test against the real host: gives Node the few browser facilities
- * that they touch. Import stores dynamically after this: they look at some of them when they are loaded; after
- * `vi.resetModules()` a second import is the page after a reload.
+ * Lets the page's own modules run in a test against the real host, by giving Node the few browser facilities that they
+ * touch. Stores look at some of these when they are loaded, so import them dynamically after `startApplicationForPage`.
+ * After `vi.resetModules()` a second import is the page after a reload.
  */
 import { type Application, type StartOptions, startApplication } from './application.ts'
 
@@ -33,7 +33,8 @@ export let pageSocket: WebSocket | undefined
 
 class PageWebSocket extends NodeWebSocket {
   constructor(url: string) {
-    // Node's own option; a browser sends the header by itself. The next host's own client passes here too.
+    // `headers` is Node's own option; a browser sends the origin by itself. It is taken from `url`, since the test's own
+    // client of the next host passes here too.
     super(url, { headers: { origin: `http://${new URL(url).host}` } } as unknown as string[])
     pageSocket = this
   }
@@ -58,14 +59,14 @@ export function openPage(address: string): void {
   })
 }
 
-/** What the page does when it begins: importing its modules reads nothing and joins nothing. */
+/** Joins the features and loads the stores, as the page does when it begins: importing its modules does neither. */
 export async function beginPage(): Promise<void> {
   await joinRuns()
   const { loadStores } = await import('#renderer/stores/load-stores.ts')
   await loadStores()
 }
 
-/** What the agents need of the features, without which none runs. */
+/** Hands the agents what the features add to their runs. Without this, no agent runs. */
 export async function joinRuns(): Promise<void> {
   const { handOverRunSteps } = await import('#renderer/lib/agent/run-steps.ts')
   const { runSteps } = await import('#renderer/features/run-steps.ts')

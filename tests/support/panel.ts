@@ -12,7 +12,7 @@ export interface Panel {
   bus: MessageBus
   /** The bus name of the first icon that has registered. */
   icon: Promise<string>
-  /** As when its user switches it off, and on again. */
+  /** The panel goes and comes back, as when its user switches it off and on again. */
   leave(): PromiseLike<unknown>
   comeBack(): PromiseLike<unknown>
   close(): Promise<void>

@@ -1,8 +1,8 @@
 import { deflateSync } from 'node:zlib'
 
 /**
- * A PDF file with a page for each of `pages`, which has the same text as often as that says. It is packed twice, so that a small
- * file may hold any amount.
+ * A PDF file. `pages` says for each page how often it repeats `text`, which is packed twice, so that a small file may hold
+ * any amount.
  */
 export const writePdf = (text: string | Buffer, pages: number[]) => `%PDF-1.4
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj

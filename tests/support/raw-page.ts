@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { WebSocket } from 'ws'
 import { createNonce, prove } from '#shared/channel/handshake.ts'
 
-/** A page's connection in the hand of a test, which may also stop reading as a page does that hangs. */
+/** Connects as the page does, and gives the test the bare socket: it may also stop reading, like a page that hangs. */
 export async function openRawPage(address: string): Promise<WebSocket> {
   const { origin, host: place, hash } = new URL(address)
   const socket = new WebSocket(`ws://${place}`, { origin })

@@ -1,6 +1,6 @@
 /**
- * The page's modules as a page that can end and open again, after `startApplicationForPage`. What its timers
- * still do after its end goes nowhere, as if it were gone.
+ * Runs the page's modules as a page that can end and open again, after `startApplicationForPage`. What its timers still do
+ * after its end has no effect.
  */
 import { vi } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
@@ -8,15 +8,15 @@ import { beginPage, pageSocket } from './page-modules.ts'
 
 export interface ReloadablePage {
   ipcClient: ChannelClient
-  /** Such as "pagehide"; only this page hears it. */
+  /** Dispatches an event such as "pagehide", which only this page hears. */
   dispatch(event: string): void
   /** Breaks the connection, which the page then opens again by itself. */
   disconnect(): void
-  /** Ends it without notice, once the host has all that was sent. */
+  /** Ends the page without notice, once the host has all that was sent. */
   end(): Promise<void>
 }
 
-/** Import the stores after this, dynamically. */
+/** Import the stores after this, dynamically: it discards all modules that were loaded before. */
 export async function openReloadablePage(): Promise<ReloadablePage> {
   const events = new EventTarget()
   vi.stubGlobal('addEventListener', events.addEventListener.bind(events))
@@ -40,7 +40,7 @@ export async function openReloadablePage(): Promise<ReloadablePage> {
     dispatch: (event) => void events.dispatchEvent(new Event(event)),
     disconnect: () => pageSocket?.close(),
     async end() {
-      // The host handles requests in the order in which they were sent.
+      // An answer to this last request shows that the host has all before it, since it handles requests in their order.
       await ipcClient.invoke('DbService.countMessages', '')
       hasEnded = true
       ipcClient.close()

@@ -15,7 +15,7 @@ import { openWindow, startBrowser } from './browser.ts'
 
 const SAMPLE = 'src/sample/index.html'
 
-/** Wine has no browser. */
+/** Skips tests in Wine, which has no browser. */
 export const test = testAnywhere.runIf(process.platform !== 'win32' || findBrowser())
 
 export interface SamplePage {
@@ -46,7 +46,7 @@ export async function openSamplePage(): Promise<SamplePage> {
     page,
     home: app.home,
     async show(tab) {
-      // From another page: an address that differs only behind its "#" would not be loaded again.
+      // Leaves the page first: an address that differs only behind its "#" would not be loaded again.
       await page.goto('about:blank')
       await page.goto(address)
       await page.getByRole('radio', { name: 'English' }).check({ force: true })

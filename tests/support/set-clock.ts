@@ -1,6 +1,6 @@
 /**
- * Loaded into the host before all else: a clock that is as far ahead as the file says whose path is in `CLOCK`. Long
- * waits are over when it has moved on so far, short ones take their time.
+ * Loaded into the host before all else: sets its clock ahead by the milliseconds in the file that `CLOCK` names. Timers of
+ * five seconds and more end when this clock has reached them, shorter ones take their time.
  */
 import { readFileSync } from 'node:fs'
 

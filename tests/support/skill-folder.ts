@@ -1,4 +1,4 @@
-/** Folders as they may become skills. */
+/** Makes folders that can be installed as skills, and scans them. */
 import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { SkillScanResult } from '#shared/services/skills.ts'
@@ -17,7 +17,7 @@ export async function makeFolder(
   return folder
 }
 
-/** What an install would show of it, from the copy that was put aside. */
+/** What the host finds in a skill before its install. It looks through a copy, which stays aside. */
 export async function scanFolder(app: Application, sourcePath: string): Promise<SkillScanResult> {
   const result = await app.invoke('SkillsService.scanSkill', { sourcePath })
   if (result.error !== undefined) throw new Error(result.error)

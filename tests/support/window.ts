@@ -1,6 +1,6 @@
 /**
- * The real application in its real window. The test looks into the page through a second door of the same
- * browser: the host starts it by a script that opens one.
+ * The real application in its real window. The host starts the browser by a script that opens a debugging port, through
+ * which the test looks into the page.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -15,9 +15,9 @@ export interface WindowedApplication {
   process: ChildProcess
   /** All that the host has printed. */
   log(): string
-  /** The page that the window shows now; another one after the browser was opened again. */
+  /** The page that the window shows now. After the browser was opened again, it is another one. */
   page(): Promise<Page>
-  /** Answers with the exit code. */
+  /** Resolves with the exit code. */
   ended: Promise<number | null>
 }
 
@@ -56,13 +56,13 @@ export async function startInWindow(
   }
 }
 
-/** Fails while the browser is still starting. */
+/** Finds the page in the window's browser, and fails while that is still starting. */
 async function findPage(portFile: string): Promise<Page> {
   const [port] = (await readFile(portFile, 'utf8')).split('\n')
   const connection = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = connection.contexts()[0]?.pages()[0]
   if (!page) throw new Error('The browser shows no page yet.')
-  // Left alone, playwright would answer the browser's questions in place of the host.
+  // Without a listener, playwright would answer the page's dialogs in place of the host.
   page.on('dialog', () => undefined)
   await page.waitForFunction(() => document.querySelector('#root')?.hasChildNodes())
   return page
@@ -73,7 +73,7 @@ export async function processesOf(home: string): Promise<string[]> {
   const found: string[] = []
   for (const id of await readdir('/proc')) {
     if (!/^\d+$/.test(id)) continue
-    // One that has ended meanwhile has no files to read.
+    // A process that has ended meanwhile has no files to read.
     const read = (file: string) => readFile(`/proc/${id}/${file}`, 'utf8').catch(() => '')
     const command = await read('cmdline')
     if (command.includes(home) || (await read('environ')).includes(home)) found.push(command)

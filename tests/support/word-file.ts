@@ -35,7 +35,7 @@ export const cell = (text: string, properties = '') => `<w:tc>${properties}${par
 export const table = (...rows: string[][]) =>
   `<w:tbl>${rows.map((cells) => `<w:tr>${cells.join('')}</w:tr>`).join('')}</w:tbl>`
 
-/** Each level by its format and what stands around its number. */
+/** A list's definition: for each level the format of its number, and the text around it. */
 const definition = (id: number, ...levels: [format: string, text?: string][]) =>
   `<w:abstractNum w:abstractNumId="${id}">${levels
     .map(([format, text]) => `<w:numFmt w:val="${format}"/>${text ? `<w:lvlText w:val="${text}"/>` : ''}`)
@@ -62,7 +62,7 @@ const PARTS = {
     ['header', 'header.xml'],
     ['footnotes', 'footnotes.xml'],
   ),
-  // A Chinese Word gives its headings such ids, and the English names.
+  // The Chinese Word gives its headings bare numbers as ids, and English names.
   'word/styles.xml': `<w:styles ${SPACE}>${[1, 2, 3]
     .map(
       (level) =>
@@ -72,7 +72,7 @@ const PARTS = {
   'word/numbering.xml': `<w:numbering ${SPACE}>${[
     definition(0, ['decimal', '%1.'], ['decimal', '%2.']),
     definition(1, ['bullet', '•'], ['bullet', '•']),
-    // As contracts have it.
+    // Numbered like a contract: 1, 1.1, (a).
     definition(2, ['decimal', '%1'], ['decimal', '%1.%2'], ['lowerLetter', '(%3)']),
     definition(3, ['chineseCounting', '第%1条'], ['decimal', '%1.%2']),
     ...[list(1, 0), list(2, 1), list(3, 0, ANEW), list(4, 2), list(5, 3)],

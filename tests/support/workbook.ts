@@ -1,4 +1,4 @@
-/** A workbook of two sheets with what programs put into theirs beside values, part by part as they write it. */
+/** A workbook of two sheets that hold what programs store beside values, such as shared formulas, tables and styles. */
 import JSZip from 'jszip'
 
 const MAIN = 'xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"'
@@ -57,7 +57,7 @@ export async function makeWorkbook(changes: Record<string, string> = {}): Promis
   return archive.generateAsync({ type: 'nodebuffer', compression: 'DEFLATE' })
 }
 
-/** The text of each part. */
+/** The text of each part, by its path. A file given as text is in base64. */
 export async function readParts(file: Buffer | string): Promise<Record<string, string>> {
   const archive = await JSZip.loadAsync(file, { base64: typeof file === 'string' })
   const entries = Object.values(archive.files).filter(({ dir }) => !dir)

@@ -1,4 +1,4 @@
-/** Somebody has edited, damaged or replaced what the application had kept, and it starts again. */
+/** Starts the application again after its stored files were edited, damaged or replaced. */
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -21,7 +21,7 @@ afterAll(() => app.close())
 test.each(Object.keys(DAMAGES))('with %s, no file takes another one along', async (kind) => {
   for (const name of [...RECORDS, ...TEXTS]) await damage(join(app.dataDir, name), kind)
   app = await app.restart()
-  // Each says what it has, or that it cannot read it.
+  // Each service answers with what it has, or says that it cannot read its file.
   await Promise.allSettled([
     app.invoke('SettingsFile.get'),
     app.invoke('ConfigStore.get'),

@@ -1,4 +1,4 @@
-/** What lies in the working folder: read, shown, searched and written. */
+/** Has the host read, show, search and write the odd files of a working folder. */
 import { once } from 'node:events'
 import { get, type IncomingMessage } from 'node:http'
 import { dirname, join } from 'node:path'
@@ -7,14 +7,16 @@ import { OUTSIDE } from '../../support/odd-folder.ts'
 import type { Acts, Means } from './site.ts'
 
 const DEVICES = ['/dev', '/proc']
-/** Only a few of the moments between two steps are those in which a link can harm. */
+/**
+ * How often an act tries the same file: a changing link does harm only if it changes between two certain steps of the host.
+ */
 const TRIES = 60
 
 export const actsOnFiles = ({ folder, web, ask, pick }: Means): Acts => {
   const each = (read: (path: string) => Promise<unknown>) => async () => {
     for (const path of folder.files) await read(path)
   }
-  /** Where the changing file lies, at a moment when that is in the folder. */
+  /** Returns the real path of a file, or undefined if it leads out of the folder at this moment. */
   const check = async (path: string) => {
     const checked = await ask('FsService.realPath', { path })
     return checked.error === undefined && checked.path.startsWith(folder.path) ? checked.path : undefined
@@ -47,7 +49,7 @@ export const actsOnFiles = ({ folder, web, ask, pick }: Means): Acts => {
       }),
     'write over a file': () =>
       ask('FsService.writeFile', {
-        // Never one that is a device of this machine.
+        // Leaves out links to devices, since writing to them could harm this machine.
         path: pick(folder.files.filter((path) => /\/(pipe|ring|nowhere|grows)/.test(path))),
         content: 'x',
       }),
@@ -106,7 +108,7 @@ export const actsOnFiles = ({ folder, web, ask, pick }: Means): Acts => {
     },
   }
 
-  /** The beginning of what a preview shows; the rest is read too, for some seconds. */
+  /** Loads a preview for up to three seconds, and returns the beginning of its text. */
   async function load(address: string): Promise<string> {
     const { port, host, pathname } = new URL(address)
     const signal = AbortSignal.timeout(3000)
@@ -116,7 +118,7 @@ export const actsOnFiles = ({ folder, web, ask, pick }: Means): Acts => {
       const [answer]: IncomingMessage[] = await once(request, 'response')
       for await (const piece of answer ?? []) if (text.length < 1000) text += piece
     } catch {
-      // A file that cannot be read to its end breaks off.
+      // The answer breaks off if the host cannot read the file to its end.
     }
     return text
   }

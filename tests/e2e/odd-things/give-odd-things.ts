@@ -9,22 +9,22 @@ import { actsOnServers } from './servers.ts'
 import type { Acts, Means, Site } from './site.ts'
 import { actsOnWeb } from './web.ts'
 
-/** So many things come in at the same time. */
+/** How many acts run at the same time. */
 const AT_ONCE = 3
-/** Then whoever has asked gives up. */
+/** How long a request may take before it is cancelled. */
 const LONGEST_MS = 3000
 
 interface Way {
   minutes: number
-  /** The same one leads the same way again. */
+  /** The same seed leads to the same random choices again. */
   seed: number
-  /** Some of the acts, by their names. */
+  /** Runs only acts whose names match. */
   only?: RegExp
-  /** Hears of each act that is over. */
+  /** Gets a line about each act that has ended. */
   tell?(line: string): void
 }
 
-/** Fails when the host ends. */
+/** Runs acts (`site.ts`) until the time is over, and fails if the host ends before. */
 export async function giveOddThings(site: Site, watch: HostWatch, way: Way): Promise<void> {
   const until = Date.now() + way.minutes * 60_000
   const ended = new Promise<never>((_resolve, reject) => {
@@ -36,7 +36,7 @@ export async function giveOddThings(site: Site, watch: HostWatch, way: Way): Pro
   await Promise.race([ended, Promise.all(places)])
 }
 
-/** Each place goes a way of its own, whatever the others do: first through its part of the acts, then as it likes. */
+/** Runs one act after the other: first its share of all acts, so that each has its turn, then random ones. */
 async function goOneWay(
   place: number,
   until: number,
@@ -72,7 +72,7 @@ async function goOneWay(
   }
 }
 
-/** That the host refuses something is right, and somebody who gives up finds no fault in it either. */
+/** Returns errors that are no fault of the host, which may refuse a request or be too slow for it. Throws all others. */
 function unlessWrong(error: Error): Error {
   if (error instanceof ChannelError || error.name === 'AbortError') return error
   throw error

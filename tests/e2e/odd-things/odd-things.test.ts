@@ -1,6 +1,7 @@
 /**
- * Half a minute of odd things, where nobody says otherwise. `MINUTES` and `SEED` in the environment lead it further, or the
- * same way again, and `ONLY` names some of the acts. How long the host keeps its window waiting meanwhile, `npm run bench` tells.
+ * Gives the host odd input for half a minute. `MINUTES` in the environment sets another length, `SEED` repeats the random
+ * choices of an earlier run, and `ONLY` runs only acts with matching names. `npm run bench` measures how long the host keeps
+ * its window waiting meanwhile.
  */
 import { afterAll, beforeAll, expect, onTestFailed, test } from 'vitest'
 import { watchHost } from '../../support/host-watch.ts'

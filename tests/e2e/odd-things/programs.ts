@@ -1,4 +1,4 @@
-/** What programs of this machine print. */
+/** Gives the host odd output of programs on this machine. */
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'

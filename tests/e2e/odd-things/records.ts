@@ -1,4 +1,4 @@
-/** What lies in the data directory, which anybody may have edited or damaged. */
+/** Damages files in the host's data directory, which anybody may have edited, and has the host read them. */
 import { execFileSync } from 'node:child_process'
 import { mkdir, readFile, rm, symlink, truncate, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -7,7 +7,7 @@ import { createTurns } from '#shared/in-turn.ts'
 import { type Acts, LIAR, type Means } from './site.ts'
 
 const MB = 1024 * 1024
-/** Of every kind of record some that are none. */
+/** A list of entries that no file should have. */
 const WRONG = JSON.stringify([
   null,
   7,
@@ -16,7 +16,7 @@ const WRONG = JSON.stringify([
   { id: 'y', name: {}, type: [], config: 7, args: 7, env: [], url: 7 },
 ])
 
-/** What may have become of a file. */
+/** Ways to damage a file, by name. */
 export const DAMAGES: Record<string, (path: string, before: Buffer) => unknown> = {
   'half of it': (path, before) => writeFile(path, before.subarray(0, before.length / 2)),
   'nothing in it': (path) => writeFile(path, ''),
@@ -32,7 +32,7 @@ export const DAMAGES: Record<string, (path: string, before: Buffer) => unknown> 
   'a device in its place': (path) => symlink('/dev/zero', path),
 }
 
-/** What comes from others may have any length. */
+/** Texts that come from others may also have any length, so one of their damages is a vast size. */
 const DAMAGES_OF_TEXTS: typeof DAMAGES = {
   ...DAMAGES,
   'no end in sight': async (path, before) => {
@@ -47,12 +47,12 @@ export async function damage(path: string, kind: string, before: Buffer | null =
   await DAMAGES_OF_TEXTS[kind]?.(path, before ?? Buffer.from('{"a":"b"}'))
 }
 
-/** Each is read again whenever somebody asks for it. */
+/** Files that are read again whenever somebody asks for what they hold. */
 const READ_AGAIN = ['plugins.json', 'mcp-servers.json', 'ssh.json', 'known_hosts']
 export const RECORDS = [...READ_AGAIN, 'settings.json', 'config.json']
 export const TEXTS = ['skills/odd/SKILL.md', 'agents/odd.md', 'prompts/odd.md']
 
-/** Two at the same time would damage what the other one has damaged, and keep it as sound. */
+/** Damages a file only once at a time: a second damage would take the damaged file for the sound one, and restore that. */
 const inTurn = createTurns()
 
 export const actsOnRecords = ({ app, ask, pick }: Means): Acts => {
@@ -72,7 +72,7 @@ export const actsOnRecords = ({ app, ask, pick }: Means): Acts => {
   }
   const named = { name: 'odd' }
   return {
-    // Without its settings, the host would ask the real markets.
+    // `settings.json` stays whole: without it, the host would ask the real markets.
     'read a damaged record': () =>
       damaging(READ_AGAIN, DAMAGES, () => [
         ask('PluginHost.readPlugins'),

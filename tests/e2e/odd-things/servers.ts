@@ -1,4 +1,4 @@
-/** What an SSH server says of its files, and what its commands and terminals print. */
+/** Gives the host odd files, command output and terminals of an SSH server. */
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { SSH_WAYS } from '../../peers/ssh-server/lying-ssh-server.ts'

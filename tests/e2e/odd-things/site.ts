@@ -1,4 +1,4 @@
-/** The host with everything around it from which something comes in, none of which behaves. */
+/** Starts the host, surrounded by servers, chats and files from which odd data reaches it. */
 import { join } from 'node:path'
 import type { ChannelClient } from '#shared/channel/client.ts'
 import { startDingTalk } from '../../peers/bots/dingtalk.ts'
@@ -27,13 +27,13 @@ export interface Site {
   close(): Promise<void>
 }
 
-/** What an act has to do with. */
+/** What an act works with: the site, random choices, and a way to ask the host. */
 export interface Means extends Site, Chance {
-  /** As the page asks the host. After some seconds it cancels the request. */
+  /** Sends a request to the host as the page does, and cancels it after some seconds. */
   ask: ChannelClient['invoke']
 }
 
-/** Each gives something odd to one place. */
+/** What the test does to the host, by name. Each of these acts gives something odd to one part of the host. */
 export type Acts = Record<string, () => unknown>
 
 /** The saved connection to a server that lies. */
@@ -55,7 +55,7 @@ export async function openSite(): Promise<Site> {
     startUpdateFeed(),
     startLyingSshServer(),
     makeOddFolder(),
-    // Only a copy takes its updates from another server.
+    // Only a copy of the application takes its updates from another server.
     copyApplication(),
     ...platforms,
   ])
@@ -65,7 +65,7 @@ export async function openSite(): Promise<Site> {
     entry: join(copy.folder, 'src/main/start.mjs'),
     env: {
       ...Object.fromEntries(ENGINES.map((name) => [`${name}_SEARCH_URL`, web.address])),
-      // The only platform that is odd itself, and not only what is said in its chats.
+      // Discord is the only platform that is odd itself. With the others, only what is said in their chats is.
       DISCORD_API_URL: web.address,
       DISCORD_GATEWAY_URL: web.address.replace('http', 'ws'),
     },
@@ -74,7 +74,7 @@ export async function openSite(): Promise<Site> {
       'ssh.json': JSON.stringify({ ssh: { groups: [], connections: [connection] } }),
     },
   })
-  // A window takes each question at once.
+  // Confirms each task from a bot at once, as a window does.
   app.on('PluginHost.autoReplyTask', ({ taskId }) => app.send('PluginHost.tasksDone', { taskIds: [taskId] }))
   return {
     app,

@@ -1,4 +1,7 @@
-/** What comes over HTTP and sockets: models, pictures, searches, markets, updates, MCP servers, chats, and whoever knocks. */
+/**
+ * Gives the host odd data over HTTP and sockets: from models, pictures, searches, markets, updates, MCP servers, chats, and
+ * strangers who connect to it.
+ */
 import { connect } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { setupName } from '#shared/update-server.ts'
@@ -9,7 +12,7 @@ const MB = 1024 * 1024
 const HEARD_MS = 1500
 const VERSION = '9.9.9'
 
-/** What a platform may send in place of a message. */
+/** Frames that a platform may send in place of a message. */
 const FRAMES = [
   '',
   'null',
@@ -27,7 +30,7 @@ export const actsOnWeb = ({ app, web, feed, bots, ask, pick }: Means): Acts => {
   const repository = { owner: 'ann', repo: 'thing', github: 'https://github.com/ann/thing' }
   const market = { offset: 0, limit: 20, query: 'x', apiKey: 'key' }
   let count = 0
-  /** From now on the markets are odd in this way. */
+  /** Points the settings under `keys` at a server that is odd in one random way. */
   const leadTo = async (...keys: string[]) => {
     const value = web.at(pick(WEB_WAYS))
     for (const key of keys) await ask('SettingsFile.set', { key, value })

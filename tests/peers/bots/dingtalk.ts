@@ -13,16 +13,16 @@ const LONGEST_TEXT_BYTES = 20_000
 const LONGEST_PARAM_BYTES = 15_000
 
 interface Options {
-  /** Its owner has made a card template, in which answers grow. */
+  /** The bot's owner has made a card template, so that an answer can grow in its card. */
   streams?: boolean
   /** The app may make cards, and not write into them. */
   lacksRight?: boolean
 }
 
 export interface DingTalk extends ChatPlatform {
-  /** It takes no token any more that it has given. */
+  /** From now on the platform refuses the token that it gave last. */
   endToken(): void
-  /** The way back that came with each message. */
+  /** From now on the platform refuses the web addresses that came with messages, to which the bot can reply. */
   endWebhooks(): void
 }
 

@@ -13,7 +13,7 @@ import {
 const TOKEN = 'discord-geheim'
 const BOT = { id: '999', username: 'bot', bot: true }
 const HEARTBEAT_MS = 41_250
-/** Those that a bot may ask for without the platform's leave. */
+/** Intents that a bot may only ask for with the platform's leave. */
 const PRIVILEGED = (1 << 1) | (1 << 8) | (1 << 15)
 
 interface Session {
@@ -26,7 +26,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
   const sent: SentMessage[] = []
   const sessions = new Map<string, Session>()
   let isValid = true
-  /** The platform takes five messages in a channel at once. */
+  /** When messages were sent, by channel: the platform takes five of them in a second. */
   const recent = new Map<string, number[]>()
 
   const dispatch = (session: Session, t: string, d: object) => {
@@ -57,7 +57,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
       const replyTo = json.message_reference?.message_id
       sent.push({ chatId: channel, text: json.content, ...(replyTo && { replyTo }) })
       const message = { id: newId(), channel_id: channel, content: json.content, author: BOT, mentions: [] }
-      // The bot hears itself, too.
+      // The platform sends a bot its own messages as well.
       for (const session of sessions.values()) dispatch(session, 'MESSAGE_CREATE', message)
       return message
     },
@@ -76,7 +76,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
           if (d.intents & PRIVILEGED) return socket.close(4014, 'Disallowed intent(s)')
           session = { id: newId('session-'), events: [], socket }
           sessions.set(session.id, session)
-          // The machine that it names for going on is gone by then.
+          // The address that the platform names for a reconnect leads to a machine that is gone by then.
           const resume_gateway_url = 'ws://127.0.0.1:1'
           return dispatch(session, 'READY', { session_id: session.id, resume_gateway_url, user: BOT })
         }
@@ -92,7 +92,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
     },
   )
 
-  /** In a server, the bot is shown no words but its own and those for it. */
+  /** The quoted message. In a server, the bot sees only the texts of its own messages and of those addressed to it. */
   const quote = ({ from, text = '' }: QuotedMessage, inGroup = false) => {
     const isOwn = from === 'the bot'
     const isShown = isOwn || !inGroup
@@ -135,7 +135,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
         id: messageId,
         channel_id: chatId,
         ...(inGroup && { guild_id: '1' }),
-        // Of what does not concern it, the bot only learns that it is there.
+        // Of a message that does not mention it, the bot only learns that it is there.
         content: voice || (inGroup && !mentionsBot) ? '' : `${isCalled ? `<@${BOT.id}> ` : ''}${text}`,
         timestamp: new Date().toISOString(),
         author: { id: String(idOf(from)), username: from, ...(byBot && { bot: true }) },

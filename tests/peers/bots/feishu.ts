@@ -13,10 +13,10 @@ import {
 
 const APP = { app_id: 'cli_0123456789abcdef', app_secret: 'feishu-geheim' }
 const BOT = 'ou_bot'
-/** What is not acknowledged by then comes again. */
+/** Events that the bot has not acknowledged by then are sent again. */
 const ACKNOWLEDGED_MS = 3000
 const LARGEST_CARD = 30 * 1024
-/** By the type of an upload: how it has to be sent. */
+/** How an uploaded file has to be sent, by the type that the upload gave it. */
 const MESSAGE_TYPES: Record<string, string> = { opus: 'audio', mp4: 'media', pdf: 'file', stream: 'file' }
 
 interface Card {
@@ -26,7 +26,7 @@ interface Card {
 }
 
 export interface Feishu extends ChatPlatform {
-  /** All that it was asked for. */
+  /** All that the bot has asked the platform for. */
   requests: PlatformRequest[]
 }
 
@@ -36,7 +36,7 @@ export async function startFeishu(): Promise<Feishu> {
   const cards = new Map<string, Card>()
   const chats = new Map<string, string>()
   const ids = new Map<SentMessage, string>()
-  /** By the id under which it can be asked for. */
+  /** Messages that were replied to, by the id under which the bot can ask for them. */
   const quoted = new Map<string, QuotedMessage>()
   const unacknowledged = new Map<string, NodeJS.Timeout>()
   let isValid = true
@@ -99,7 +99,7 @@ export async function startFeishu(): Promise<Feishu> {
         return take(json.receive_id, json)
       }
       if (call === 'im/v1/messages') {
-        // The oldest first, unless it is asked for the others.
+        // The platform lists the oldest messages first, unless it is asked for the latest.
         const items = ['first', 'latest'].map((text) => ({
           message_id: text,
           body: { content: JSON.stringify({ text }) },
@@ -132,7 +132,7 @@ export async function startFeishu(): Promise<Feishu> {
         cards.set(id, { text: readCard(json.data), sequence: 0 })
         return done({ card_id: id })
       }
-      // Nobody but people of this type of id is known to it.
+      // People can only be called by their `open_id`, and the platform names those whom it does not know.
       if (/^im\/v1\/messages\/[^/]+\/urgent_(app|sms)$/.test(call) && method === 'PATCH')
         return query.get('user_id_type') === 'open_id'
           ? done({ invalid_user_id_list: json.user_id_list.filter((id: string) => id !== 'ou_ada') })
@@ -239,7 +239,10 @@ export async function startFeishu(): Promise<Feishu> {
 
 const readCard = (json: string): string => JSON.parse(json).body.elements[0].content
 
-/** Whatever the bot has sent here was a card, whose words are shown to nobody who asks for it. */
+/**
+ * A quoted message as the platform gives it to the bot. The bot's own messages are cards here, whose words it shows to
+ * nobody.
+ */
 const toItem = ({ from, text }: QuotedMessage) => ({
   msg_type: from === 'the bot' ? 'interactive' : text ? 'text' : 'image',
   sender:

@@ -12,20 +12,20 @@ export interface ChatPlatform {
   /** For `startApplication`. */
   env: Record<string, string>
   type: string
-  /** What its owner enters. */
+  /** The settings that the bot's owner enters. */
   config: Record<string, string>
   /** Somebody writes to the bot. Answers the message's id; the same id once more is the same message. */
   say(text: string, options?: Said): string
   /** What the bot has written, in order. A message that grows stands here once, with its latest text. */
   sent: SentMessage[]
-  /** From now on it refuses the bot's credentials, and hangs up where the real one does. */
+  /** From now on the platform refuses the bot's credentials. It also closes connections where the real one does. */
   withdraw(): void
-  /** So many of the next requests it refuses, since there were too many. */
+  /** Refuses this many of the next requests, as if there were too many. */
   beBusy(requests?: number): void
-  /** As if its machine were away from the network. */
+  /** Makes the platform unreachable until `comeBack`. */
   goAway(): Promise<void>
   comeBack(): Promise<void>
-  /** Something that is no message of its protocol. */
+  /** Sends the bots a frame that is no message of the platform's protocol. */
   sendBroken(frame: string): void
   /** How many connections the bot has open. */
   listeners(): number
@@ -36,24 +36,26 @@ export interface Said {
   chatId?: string
   messageId?: string
   from?: string
-  /** Another bot has written it. */
+  /** The message was written by another bot. */
   byBot?: boolean
   inGroup?: boolean
-  /** In a group. */
+  /** Only counts in a group. */
   mentionsBot?: boolean
-  /** The usual one, or this PNG where the platform can have others. */
+  /** Sends the usual picture, or this PNG if the platform can have others. */
   picture?: boolean | Buffer
-  /** Somebody speaks, in place of the text. */
+  /** Sends a voice message in place of the text. */
   voice?: boolean
-  /** With a file of this name. */
+  /** Sends a file of this name. */
   file?: string
-  /** Somebody tells where he is, in place of the text. */
+  /** Sends a location in place of the text. */
   place?: boolean
-  /** It answers another message, where the platform tells what stands in that. */
+  /** The message that this one replies to, on platforms that tell the bot what it says. */
   repliesTo?: QuotedMessage
 }
 
-/** Without a text it is a picture. Whoever is called "the bot" is this one itself. */
+/**
+ * A message that somebody has replied to. Without a text it is a picture, and `from` is "the bot" where the bot wrote it.
+ */
 export interface QuotedMessage {
   from: string
   text?: string
@@ -63,7 +65,7 @@ export interface SentMessage {
   chatId: string
   text: string
   replyTo?: string
-  /** Its Markdown shows as it is meant, in a message that may not. */
+  /** The platform shows the text's Markdown as it is meant, and not its signs. */
   isDrawn?: boolean
 }
 
@@ -77,7 +79,7 @@ export interface PlatformRequest {
   body: Buffer
 }
 
-/** A list is [status, JSON]; bytes are a picture or a recording. */
+/** An array is [status, JSON]; a buffer is a picture or a recording. */
 export type PlatformReply = object | [status: number, json: object] | Buffer
 
 export const PICTURE = Buffer.from(
@@ -100,15 +102,15 @@ export interface PlatformServer {
   address: string
   socketAddress: string
   sockets: Set<WebSocket>
-  /** To all who listen. */
+  /** Sends a frame to all bots that listen. */
   tell(frame: unknown): void
-  /** What is the same for all platforms. */
+  /** The methods that work the same on all platforms. */
   common: Pick<ChatPlatform, 'beBusy' | 'goAway' | 'comeBack' | 'sendBroken' | 'listeners' | 'close'>
 }
 
 /**
- * Where those that start from now on say that they are, and how far their clocks are ahead. Under a name that exists nowhere,
- * only a proxy finds them.
+ * The name and the clock of platforms that are started from now on. Under a name that exists nowhere, only a proxy finds
+ * them.
  */
 export const network = { host: '127.0.0.1', aheadMs: 0 }
 
@@ -186,13 +188,13 @@ export async function startPlatformServer(
 }
 
 const people = ['Ada']
-/** Everybody has an id of his own, which is the same in each chat. */
+/** A person's id, which is the same in each chat. */
 export function idOf(name: string): number {
   if (!people.includes(name)) people.push(name)
   return people.indexOf(name) + 7
 }
 
-/** What the platform shows in these chats. */
+/** The texts that the bot has written to these chats. */
 export const textsIn = ({ sent }: Pick<ChatPlatform, 'sent'>, ...chatIds: string[]): string[] =>
   sent.filter(({ chatId }) => chatIds.includes(chatId)).map(({ text }) => text)
 

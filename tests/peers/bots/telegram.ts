@@ -11,9 +11,9 @@ import {
 } from './platform-server.ts'
 
 const TOKEN = '123456:geheim'
-/** It has another id now. */
+/** A group that was made a larger one, and so has another id now. */
 export const GROWN_GROUP = '-7'
-/** Its owner publishes there. */
+/** A channel in which the bot's owner publishes. */
 export const CHANNEL = '-1001234567890'
 const BOT = { id: 1, is_bot: true, first_name: 'Orders', username: 'OrdersBot' }
 const TOO_MANY: PlatformReply = [

@@ -9,7 +9,10 @@ import {
 const SECRET = 'wecom-geheim'
 
 export interface WeCom extends ChatPlatform {
-  /** The address from which the bot sends is one that its owner has entered there, or is not. */
+  /**
+   * Sets whether the bot's address is one of those that its owner has entered on the platform, which takes messages from no
+   * others.
+   */
   knowAddress(isKnown: boolean): void
 }
 
@@ -35,7 +38,7 @@ export async function startWeCom(): Promise<WeCom> {
       if (json.agentid !== 1000002) return refuse(40056, 'invalid agentid')
       const { content } = json.text
       if (!content?.trim()) return refuse(44004, 'empty content')
-      // What is too long is cut off, and counts as sent.
+      // The platform cuts off what is too long, and still says that it was sent.
       const text = new TextDecoder().decode(Buffer.from(content).subarray(0, 2048))
       sent.push({ chatId: json.touser, text })
       return { errcode: 0, errmsg: 'ok', msgid: newId() }

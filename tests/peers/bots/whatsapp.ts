@@ -15,7 +15,7 @@ const TOO_MANY: PlatformReply = [
 ]
 
 export interface WhatsApp extends ChatPlatform {
-  /** What has become of the latest message that it had taken. */
+  /** Tells the bot what has become of the last message that the platform took from it. */
   report(status: 'delivered' | 'failed'): void
 }
 
@@ -25,7 +25,7 @@ export async function startWhatsApp(): Promise<WhatsApp> {
   const writers = new Set<string>()
   let isValid = true
   let latest = ''
-  /** Of what was written here, by anybody. */
+  /** The ids of all messages, whoever wrote them, by their text. */
   const ids = new Map<string, string>()
   const refuse = (status: number, code: number, message: string) =>
     [status, { error: { code, message } }] as [number, object]
@@ -46,7 +46,7 @@ export async function startWhatsApp(): Promise<WhatsApp> {
     latest = newId('wamid.')
     ids.set(body, latest)
     if (writers.has(json.to)) sent.push({ chatId: json.to, text: body })
-    // It has taken it all the same.
+    // A message to somebody who has never written is accepted too, and only reported as failed later.
     else setTimeout(report, 50, 'failed', latest)
     return { messages: [{ id: latest }] }
   }, TOO_MANY)

@@ -7,23 +7,23 @@ import { listen, type OpenServer } from '../../support/listen.ts'
 import { createServer } from './offer.ts'
 
 export interface McpHttpServer extends OpenServer {
-  /** Those of the last request. */
+  /** The headers of the last request. */
   headers(): IncomingHttpHeaders
-  /** As after a new start: it knows none of its sessions any more. */
+  /** Forgets all sessions, as after a restart. */
   forget(): void
   sessions(): number
   connections(): Promise<number>
-  /** The client listens to what it has not asked for. */
+  /** Whether the client has opened a stream for messages that are no answers. */
   isHeard(): boolean
-  /** The tool that never answers was called. */
+  /** Whether the tool that never answers was called. */
   isHanging(): boolean
   /** Answers the next request with status 400 and these words. */
   refuseNext(reason: string): void
-  /** From now on it wants a sign-in to answer anything, and has nothing to show to who only looks. */
+  /** From now on it wants a sign-in for each message, and answers all other requests with "not found". */
   lock(): void
 }
 
-/** Speaks one of the two transports over HTTP, and knows nothing of the other. */
+/** Starts a server that speaks only one of the two HTTP transports. */
 export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Promise<McpHttpServer> {
   const sessions = new Map<string, StreamableHTTPServerTransport | SSEServerTransport>()
   let headers: IncomingHttpHeaders = {}
@@ -63,7 +63,7 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
     await offer().connect(transport)
     await transport.handleRequest(request, response)
   })
-  // Else it would soon close those that its client has forgotten.
+  // Without this, Node would soon close the connections that the client has forgotten, and no test would see them.
   server.keepAliveTimeout = 0
   return {
     ...(await listen(server)),

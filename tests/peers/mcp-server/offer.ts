@@ -41,7 +41,7 @@ export function createServer(onHang?: () => void): Server {
     { capabilities: { tools: { listChanged: true }, resources: {}, prompts: {} } },
   )
   let offered = tools
-  // A page each, and then the same ones for ever.
+  // Lists one tool a page. The last page is empty and names itself as the next one, for ever.
   server.setRequestHandler(ListToolsRequestSchema, ({ params }) => {
     const place = Number(params?.cursor ?? 0)
     if (process.env.ENDLESS) {

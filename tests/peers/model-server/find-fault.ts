@@ -1,6 +1,6 @@
 /**
- * What the real servers refuse with status 400, and with it every later request of the same conversation.
- * The scripted server refuses it too, so that a test notices.
+ * Finds a fault for which the real servers refuse a request with status 400, and with it every later request of the same
+ * conversation. The scripted server refuses it too, so that a test notices.
  */
 import { findToolFault, NAME } from './find-tool-fault.ts'
 import { findUnknownField } from './find-unknown-field.ts'

@@ -1,4 +1,7 @@
-/** What the strictest services refuse of the tools that a model is offered: each whole request, whatever it is about. */
+/**
+ * Finds what the strictest services refuse about the tools that a model is offered. They refuse the whole request, whatever
+ * it is about.
+ */
 
 type Json = Record<string, unknown>
 
@@ -29,7 +32,7 @@ function findFault(tool: Json, index: number): string | undefined {
   return undefined
 }
 
-/** At any depth. */
+/** All properties of a schema, at any depth. */
 function listProperties(schema: unknown): { key: string; value: Json }[] {
   if (typeof schema !== 'object' || !schema) return []
   const { properties, ...rest } = schema as Json

@@ -12,7 +12,7 @@ const BODY: Record<WireFormat, string> = {
     'model input instructions stream store prompt_cache_key tools temperature max_output_tokens reasoning include',
 }
 
-/** By the type of a block or an item, else by the role of its message. */
+/** The fields of a block or an item by its `type`, and of a message without one by its `role`. */
 const PARTS: Record<string, string> = {
   system: 'role content',
   user: 'role content',

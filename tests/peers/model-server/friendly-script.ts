@@ -16,7 +16,7 @@ export function answerFriendly(request: ReceivedRequest): Step[] {
     : [...thinking, ...speak('text', answer(asked))]
 }
 
-/** Word by word, at the pace of a quick model. */
+/** Sends the text word by word, at the pace of a quick model. */
 function speak(kind: 'text' | 'thinking', content: string): Step[] {
   const words = content.match(/\s*\S+\s*?/g) ?? []
   const pieces = words.flatMap((word): Step[] => [
@@ -36,7 +36,7 @@ function explainResult(result: string): string {
   return `The tool answered:\n\n\`\`\`\n${excerpt}\n\`\`\`\n\nAsk for another tool, or for anything else.`
 }
 
-/** By what the user asks for; the first that is offered and fits. */
+/** Which tool the model calls for which wish of the user. It calls the first one that matches and is offered. */
 const WISHES: { tool: string; when: RegExp; input(match: RegExpMatchArray): object }[] = [
   {
     tool: 'Bash',

@@ -18,11 +18,14 @@ import { speakOpenAIResponses } from './speak-openai-responses.ts'
 export interface ModelServer extends OpenServer {
   /** Every request to a model, in order. */
   requests: ReceivedRequest[]
-  /** Waits until that many have come. */
+  /** Waits until that many requests have come. */
   received(count: number): Promise<ReceivedRequest[]>
   /** Replaces the script from the next request on. */
   setScript(script: Script): void
-  /** From now on requests for a conversation's name get this one, beside the script and unrecorded. */
+  /**
+   * From now on, requests for a conversation's name are answered with `title`. They use up no part of the script, and are
+   * not recorded.
+   */
   nameConversations(title: string): void
 }
 
@@ -48,7 +51,7 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
   // A busy test may come back to a connection long after Node's own 5 s.
   const server = createServer({ keepAliveTimeout: 60_000 }, async (incoming, response) => {
     const path = incoming.url ?? '/'
-    // Reading it all is the server's own work.
+    // The time is taken before the body is read, since reading it is this server's own work.
     const receivedAt = performance.timeOrigin + performance.now()
     const text = await readAll(incoming)
     if (incoming.method === 'GET') return answerModels(response, path)
@@ -88,7 +91,7 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
       await answer(response, steps, known.speak(model, newId, service?.dialect), newId, text, thoughts)
       request.answeredAt = performance.timeOrigin + performance.now()
     }
-    // The application asks so only to see whether an answer comes.
+    // A request without `stream` only wants to see whether an answer comes.
     else {
       await waitBefore(steps)
       answerJson(response, 200, { id: newId('answer_'), model })
@@ -167,12 +170,12 @@ async function answer(
     else if ('until' in step) await step.until
     else if ('wait' in step) return
   }
-  // A script in its own words ends in its own words.
+  // A script that writes its own events, or an error, also ends the answer itself.
   if (began && !find('error') && !find('raw')) await write(speaker.end(usage, find('stop')?.stop))
   if (!response.destroyed) response.end()
 }
 
-/** An answer in one piece comes after all that its script waits for. */
+/** Waits as long as all steps together, since the answer is then sent in one piece. */
 async function waitBefore(steps: Step[]): Promise<void> {
   for (const step of steps) {
     if ('delay' in step) await setTimeout(step.delay)
@@ -204,7 +207,7 @@ function createWriter(
 }
 
 function answerModels(response: ServerResponse, path: string): void {
-  // As Google lists them.
+  // Google's list has this prefix before each name.
   const prefix = path.startsWith('/v1beta/') ? 'models/' : ''
   const data = ['scripted-model', 'scripted-model-mini'].map((id) => ({
     id: prefix + id,

@@ -1,6 +1,7 @@
 /**
- * The cache that services keep for some minutes: a request pays little for what it begins with, as far as an earlier one
- * began the same. Claude's keeps only what ends in a mark, and looks for it up to twenty blocks before a mark.
+ * Works like the cache that services keep for some minutes: the beginning that a request has in common with an earlier one
+ * costs little. Claude's cache keeps only beginnings that end in a mark (`cache_control`), and looks for them up to twenty
+ * blocks before a mark.
  */
 import type { ReceivedRequest } from './script.ts'
 
@@ -9,7 +10,7 @@ type Block = Record<string, unknown> & { cache_control?: object }
 interface Reading {
   /** The part of the request that the cache had, by its length. */
   share: number
-  /** How many of its blocks, messages or items it had not. */
+  /** How many of the request's blocks, messages or items the cache did not have. */
   readAnew: number
   marks: number
 }
@@ -41,7 +42,7 @@ export function createPromptCache() {
   }
 }
 
-/** In the order in which services read them. */
+/** The parts of a request in the order in which services read them. */
 function listBlocks({ tools, system, messages, input }: Record<string, unknown>): Block[] {
   const said = listOf(messages ?? input).flatMap((message): Block[] =>
     // Only Claude's format has marks within a message.

@@ -50,7 +50,7 @@ export function readConversation({ body, format }: ReceivedRequest): Conversatio
   }
 }
 
-/** Some formats have those of a result in a message of their own behind it. */
+/** Some formats have the pictures of a result in a message of their own behind it. */
 const isPictures = ({ content }: Json) =>
   Array.isArray(content) &&
   content.length > 0 &&

@@ -1,13 +1,13 @@
 /** What a scripted model server answers. */
 
-/** As a service tells it within an answer. */
+/** An error as a service tells it within an answer. */
 export interface StreamError {
   message: string
   [field: string]: unknown
 }
 
 export type Step =
-  /** A piece of the answer; a function is asked when its turn comes. */
+  /** A piece of the answer. A function is called when its turn comes. */
   | { text: string | (() => string) }
   /** In the Responses format: a message of its own, marked as a comment or as the answer. */
   | { phase: string }
@@ -22,10 +22,10 @@ export type Step =
   | { stop: string }
   /** An error within the stream. */
   | { error: StreamError }
-  /** Sent as it stands, for what no orderly server says. */
+  /** Sent as it stands, for answers that no correct server gives. */
   | { raw: string }
   | { delay: number }
-  /** Goes on when the test does. */
+  /** Waits until the test resolves this promise. */
   | { until: Promise<unknown> }
   | { wait: 'forever' }
   /** Refuses the request. An object as the body goes out as JSON. */
@@ -68,7 +68,7 @@ export interface ReceivedRequest {
 export interface Speaker {
   begin(usage: Usage): string[]
   text(piece: string): string[]
-  /** What comes next is a message of its own. */
+  /** The text that comes next is a message of its own. */
   phase?(name: string): string[]
   thinking(piece: string, signature?: string): string[]
   hiddenThinking(data: string): string[]

@@ -1,6 +1,6 @@
 /**
- * While its calls are being answered, a model wants all that it has thought before them back as it came, and the Messages
- * format refuses a request in which one signed thought is missing or changed.
+ * Remembers what the model thought before it called tools. The Messages format refuses the results of these calls if one
+ * signed thought is missing or changed.
  */
 import type { ReceivedRequest, Step } from './script.ts'
 
@@ -9,7 +9,7 @@ export type SentThoughts = ReturnType<typeof rememberThoughts>
 type Block = Record<string, unknown>
 
 export function rememberThoughts() {
-  /** By the calls that came with them. */
+  /** The thoughts of an answer, by the ids of its calls. */
   const sent = new Map<unknown, string>()
   return {
     belongTo: (callId: string, steps: Step[]) => void sent.set(callId, JSON.stringify(listThoughts(steps))),

@@ -1,7 +1,7 @@
 /**
- * Services that refuse more than the others, in their own words, each under a path of its own: ADDRESS/as/mistral/v1. Azure's is
- * always /openai.
- * What they send in a form of their own they want back in it.
+ * Services that refuse more than the others, in their own words, each under a path of its own: ADDRESS/as/mistral/v1.
+ * Azure's is always /openai.
+ * Some of them have a `dialect`: they send thoughts or signatures in a form of their own, and want them back in it.
  */
 import type { ReceivedRequest } from './script.ts'
 
@@ -35,14 +35,17 @@ interface Body extends Record<string, unknown> {
 
 type Rule = [status: number, message: string, isBroken: (body: Body, messages: Message[]) => unknown]
 
-/** The first rule that a request breaks. */
+/** Refuses a request for the first rule that it breaks. */
 const refuseBy = (rules: Rule[]) => (request: ReceivedRequest) => {
   const body = request.body as Body
   const [status, message] = rules.find(([, , isBroken]) => isBroken(body, body.messages ?? [])) ?? []
   return status && message ? { status, message } : undefined
 }
 
-/** How both kinds of service sign a call, and Google's own word for one that nobody has signed. */
+/**
+ * The signature that services of both dialects with signed calls send, and Google's own word for a call that nobody has
+ * signed.
+ */
 export const SIGNATURE = 'signed by the scripted model'
 const isSigned = (signature?: string) =>
   signature === SIGNATURE || signature === 'skip_thought_signature_validator'
@@ -123,7 +126,7 @@ export const SERVICES: Record<string, Service> = {
       ],
     ]),
   },
-  /** With a model that sees nothing. */
+  /** A server with a model that sees no pictures. */
   llama: {
     refuse: refuseBy([
       [
@@ -201,7 +204,7 @@ export const SERVICES: Record<string, Service> = {
       const isDeployment = /\/openai\/deployments\/[^/]+\/chat\/completions\?api-version=/.test(path)
       if (!isDeployment && !/\/openai\/v1\/[a-z/]+$/.test(path))
         return { status: 404, message: 'Resource not found' }
-      // The newer route takes the key as other services do, too.
+      // The newer route, /openai/v1, takes the key as other services do, too.
       const hasKey = headers['api-key'] || (!isDeployment && headers.authorization)
       return hasKey
         ? undefined

@@ -1,4 +1,4 @@
-/** A proxy of the other kind, version 5, that wants a login. It finds every host on this machine, too. */
+/** A SOCKS proxy, version 5, that wants a login. It finds every host on this machine, as `proxy.ts` does. */
 import { once } from 'node:events'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import type { ForwardProxy } from './proxy.ts'
@@ -13,12 +13,12 @@ export async function startSocksProxy(): Promise<ForwardProxy> {
     const isUser = String((await next()).subarray(1)) === '\x04user\x08password'
     client.write(Uint8Array.of(1, isUser ? 0 : 1))
     const wish = await next()
-    // Names alone: only this proxy knows what they mean.
+    // The request has to hold a name and no number: only this proxy knows where the name leads.
     const name = String(wish.subarray(5, -2))
     const port = wish.readUInt16BE(wish.length - 2)
     asked.push(`CONNECT ${name}:${port}`)
     const target = connect(port, '127.0.0.1', () => {
-      // Not every answer comes in one piece.
+      // The protocol allows an answer in two pieces, so this one comes in two.
       client.write(Uint8Array.of(5, 0, 0))
       setTimeout(() => {
         client.write(Uint8Array.of(1, 127, 0, 0, 1, 0, 0))

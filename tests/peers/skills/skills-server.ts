@@ -1,4 +1,4 @@
-/** Where a team shares its skills: keeps every version, and refuses to publish over a newer one. */
+/** The server on which a team shares its skills: it keeps every version, and refuses to publish over a newer one. */
 import { createServer, type IncomingMessage } from 'node:http'
 import { text } from 'node:stream/consumers'
 import type { SkillFile } from '#shared/services/skills.ts'
@@ -14,9 +14,9 @@ interface Published {
 export async function startSkillsServer(token = 'account-token') {
   const skills = new Map<string, Published[]>()
   const requests: string[] = []
-  /** Skills of which it answers what no program can read. */
+  /** Skills for which the server answers with an error page, which no program can read. */
   const broken = new Set<string>()
-  /** Accepts every connection and says nothing. */
+  /** When true, the server accepts every connection and says nothing. */
   let isSilent = false
 
   const answer = async (request: IncomingMessage): Promise<object> => {

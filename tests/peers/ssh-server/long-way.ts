@@ -7,7 +7,7 @@ export interface LongWay {
   close(): Promise<void>
 }
 
-/** It takes so many milliseconds there and back. */
+/** Leads to `port`, with a delay of `thereAndBack` milliseconds for both directions together. */
 export async function startLongWay(port: number, thereAndBack: number): Promise<LongWay> {
   const sockets = new Set<Socket>()
   const lead = (from: Socket, to: Socket) => {

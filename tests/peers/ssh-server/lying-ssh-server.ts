@@ -1,6 +1,7 @@
 /**
- * An SSH server of whose words none can be trusted: its files have other sizes than it says, its lists and outputs have no end.
- * The first part of a path names the way, also in a command. In a terminal each way has its turn.
+ * An SSH server of whose words none can be trusted: its files have other sizes than it says, its lists and outputs have no
+ * end. The first part of a path names the way in which it lies, also for a path in a command. Terminals get one way after
+ * another.
  */
 import { once } from 'node:events'
 import { type AddressInfo, createServer, type Socket } from 'node:net'
@@ -11,21 +12,21 @@ const MB = 1024 * 1024
 const { STATUS_CODE } = ssh2.utils.sftp
 
 interface Way {
-  /** What it says of a file. */
+  /** The size that the server states for a file. */
   size: number
-  /** Each piece of a file has so many bytes at most. Without a number, nobody who reads gets an answer. */
+  /** The most bytes of a file that the server sends at once. Without a number, it never answers whoever reads one. */
   piece?: number
-  /** How many names a folder has. */
+  /** How many names the server lists in a folder. */
   names: number
   nameOf?: (place: number) => string
-  /** What a command prints, for ever. */
+  /** What each command prints without end. */
   prints?: string
-  /** It never gets as far as to begin. */
+  /** Commands are accepted, but never begin. */
   isStuck?: boolean
 }
 
 const PIECE = 255 * 1024
-/** More than anybody wants to read, and soon over for whoever goes on listening all the same. */
+/** More output than anybody wants to read, but soon over for a host that reads all of it. */
 const MOST_PRINTED = 100 * MB
 const ENDLESS = 3_000_000
 const ODD_NAMES = ['', '.', '..', '../../up', '/root', 'a/b', 'a\0b', '\n', 'x'.repeat(100_000), '\ud800']
@@ -52,7 +53,7 @@ const WAY_IN = new RegExp(`/(${SSH_WAYS.join('|')})/`)
 const wayIn = (text: string): Way | undefined => ways[text.match(WAY_IN)?.[1] as SshWay]
 
 export interface LyingSshServer {
-  /** What a saved connection to it says. */
+  /** The fields of a saved connection to this server. */
   connection: { host: string; port: number; username: string; password: string }
   close(): void
 }
@@ -67,7 +68,7 @@ export async function startLyingSshServer(): Promise<LyingSshServer> {
       const session = accept()
       session.on('pty', (accept) => accept?.())
       session.on('exec', (accept, _reject, { command }) => {
-        // All else is a question that a terminal asks before it opens.
+        // Commands without a script are questions that the host asks before it opens a terminal.
         if (command.includes('$(cat)')) readScript(accept())
         else accept().close()
       })
@@ -98,7 +99,10 @@ export async function startLyingSshServer(): Promise<LyingSshServer> {
   }
 }
 
-/** It comes as the input of a shell. One that names no way is the host's own, such as the end of another. */
+/**
+ * Reads the script of a command, which comes as the input of a shell. A script that names no way is one of the host's own,
+ * such as the one that ends another command.
+ */
 function readScript(channel: ServerChannel): void {
   let script = ''
   channel.on('error', () => undefined)
@@ -122,7 +126,7 @@ function answerScript(channel: ServerChannel, script: string): void {
 }
 
 function serveFiles(sftp: SFTPWrapper): void {
-  /** By handle: its way, and how many names of it were given. */
+  /** Open files and folders by their handles, with the number of names that were given of a folder. */
   const open = new Map<string, { way: Way; given: number }>()
   sftp.on('error', () => undefined)
   const describe = (path: string): Attributes => {

@@ -1,7 +1,10 @@
 import { once } from 'node:events'
 import type { AddressInfo, Server } from 'node:net'
 
-/** Whoever knows a server by its key refuses another one at the same address, and the system gives ports again. */
+/**
+ * Ports that were used before. The system gives them again, but a server there with another key would be refused by whoever
+ * knows the first one.
+ */
 const given = new Set<number>()
 
 export async function listenOnNewPort(server: Server): Promise<number> {

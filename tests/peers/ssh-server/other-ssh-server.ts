@@ -14,15 +14,15 @@ import ssh2, { type Connection, type ServerChannel } from 'ssh2'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 
 export interface OtherSshServer {
-  /** Of the user there. */
+  /** The home folder of the user there. */
   home: string
-  /** What a saved connection to it says. */
+  /** The fields of a saved connection to this server. */
   connection: { host: string; port: number; username: string; password: string }
-  /** The line ends when its file service has taken so many more steps, before it can say so of the last. */
+  /** Cuts the line after this many more steps of the file service, before it can answer the last one. */
   cutAfter(steps: number): void
-  /** How many files and folders it has open. */
+  /** How many files and folders are open on the server. */
   countOpen(): number
-  /** As one that has no room for another process. */
+  /** Refuses to run commands, like a server that has no room for another process. */
   refuseCommands(refuses: boolean): void
   close(): Promise<void>
 }
@@ -48,19 +48,19 @@ const BEYOND_THE_USUAL =
   'posix-rename,statvfs,fstatvfs,hardlink,fsync,lsetstat,limits,expand-path,copy-data,home-directory,users-groups-by-id'
 
 interface Differences {
-  /** No file there can have more bytes, as on a disk that is full behind them. */
+  /** The most bytes that a file can have, as on a disk that is full after them. */
   room?: number
-  /** What commands print comes so many milliseconds later, also than their exit code. */
+  /** Delays the output of commands by this many milliseconds, even beyond their exit code. */
   delay?: number
-  /** Tells how a command has ended some time after the end of its output. */
+  /** Reports the exit code of a command some time after the end of its output. */
   exitsLate?: boolean
-  /** What commands find in the place of the user's home folder, as where only files have a root of their own. */
+  /** The home folder as commands see it, for a server whose file service has a root of its own. */
   shellHome?: string
-  /** Its users may make no folders. */
+  /** If false, its users may make no folders. */
   takesFolders?: boolean
-  /** New files have the rights 644, however they are opened: until they get others, or for good. */
+  /** New files get the rights 644, whatever was asked for: until these are changed, or for good. */
   ownRights?: 'at first' | 'for good' | undefined
-  /** It runs nothing, knows neither owners nor rights, and takes a link for what that leads to. */
+  /** The server runs no commands, knows neither owners nor rights, and takes a link for what that leads to. */
   hasFilesAlone?: boolean
 }
 
@@ -176,7 +176,7 @@ export async function startOtherSshServer({
   }
 }
 
-/** Each begins with its length. */
+/** Splits a stream into messages, each of which begins with its length. */
 function readMessages(stream: Readable, take: (message: Buffer) => void): void {
   let waiting = Buffer.alloc(0)
   stream.on('data', (piece: Buffer) => {
@@ -189,10 +189,10 @@ function readMessages(stream: Readable, take: (message: Buffer) => void): void {
   })
 }
 
-/** Behind length, kind and number of the message. */
+/** The name that a message is about stands behind the message's length, kind and number. */
 const readName = (message: Buffer, start = 9) =>
   message.toString('utf8', start + 4, start + 4 + message.readUInt32BE(start))
-/** Behind the old name. */
+/** The new name of a file that is renamed stands behind the old one. */
 const readNewName = (message: Buffer) => readName(message, 9 + 4 + message.readUInt32BE(9))
 
 /** Behind the name stand the way to open it, and which attributes follow: the rights, or none. */
@@ -209,7 +209,7 @@ function withLength(bytes: Buffer): Buffer {
 
 const NOTHING = Buffer.alloc(8)
 
-/** The answer to a message: one name, which nothing more is said of. */
+/** Answers a message with a single name, without any attributes. */
 function nameOne(asked: Buffer, name: string): Buffer {
   const one = Buffer.of(0, 0, 0, 1)
   const body = [Buffer.of(NAMES), asked.subarray(5, 9), one, withLength(Buffer.from(name)), NOTHING]
@@ -224,7 +224,7 @@ interface OwnParts {
   _client: { _protocol: { exitStatus(channel: number, code: number): void } }
 }
 
-/** The library itself would tell it before the end of the output, or not at all. */
+/** Tells the exit code after the end of the output. The library itself would do so before, or not at all. */
 function exitLate(channel: ServerChannel, code: number): void {
   const { outgoing, _client } = channel as unknown as OwnParts
   setTimeout(() => channel.eof(), 100)

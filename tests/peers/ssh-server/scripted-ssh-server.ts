@@ -1,6 +1,6 @@
 /**
- * An SSH server that does what a real one will not do on demand. It has terminals that echo, one for each line, and leads on
- * to others.
+ * An SSH server that does what a real one will not do on demand. Each line can have one terminal, which echoes, and can be
+ * forwarded to other servers.
  */
 import { connect, createServer, type Socket } from 'node:net'
 import ssh2, { type AuthContext, type Connection } from 'ssh2'
@@ -10,13 +10,13 @@ export interface ScriptedSshServer {
   port: number
   /** How users tried to sign in, with the passwords that they gave. */
   attempts: string[]
-  /** Where they went on to. */
+  /** The servers to which lines were forwarded. */
   led: string[]
-  /** From now on it shows another key, or again the one of so many changes ago. */
+  /** From now on the server shows another key, or with `back` the key from that many changes ago. */
   changeKey(back?: number): void
-  /** The next one who signs in is cut off. */
+  /** Cuts off the next user who signs in. */
   hangUp(): void
-  /** Its lines stand, and nothing comes over them any more. */
+  /** Its lines stay open, but nothing comes over them any more. */
   fallSilent(): void
   close(): void
 }
@@ -25,13 +25,13 @@ interface Script {
   password?: string
   /** The only form in which it asks for the password. */
   asks?: 'password' | 'keyboard-interactive'
-  /** Besides the password. */
+  /** It asks for a code besides the password. */
   wantsCode?: boolean
-  /** With these words. */
+  /** The words in which it asks for the password. */
   question?: string
 }
 
-/** Else it wants to know every 15 seconds whether anybody is there. */
+/** Without this the library asks every 15 seconds whether the client is still there. */
 const ASKS_NOTHING = { keepaliveInterval: 2 ** 31 - 1 }
 
 export async function startScriptedSshServer(script: Script = {}): Promise<ScriptedSshServer> {

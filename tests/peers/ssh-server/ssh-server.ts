@@ -13,9 +13,9 @@ import { listenOnNewPort } from './new-port.ts'
 
 export interface SshServer {
   port: number
-  /** Of the user there. */
+  /** The home folder of the user there. */
   home: string
-  /** What a saved connection to it says. */
+  /** The fields of a saved connection to this server. */
   connection: {
     host: string
     port: number
@@ -23,15 +23,15 @@ export interface SshServer {
     authType: 'privateKey'
     privateKeyPath: string
   }
-  /** For `startApplication`: there it is saved. */
+  /** For `startApplication`: the file with this server's saved connection. */
   files: Record<string, string>
-  /** What a session has that works in a folder there. */
+  /** The fields of a conversation that works in a folder there. */
   session: { workingFolder: string; sshConnectionId: string }
-  /** It then shows another key than before. */
+  /** Has it show another key than before. */
   changeKey(): Promise<void>
   /** Cuts all lines, as a restart does. */
   restart(): Promise<void>
-  /** Cuts the line that was opened last, and no other; or it falls silent. */
+  /** Cuts only the line that was opened last, or with "STOP" lets it fall silent. */
   endLatest(how?: 'KILL' | 'STOP'): void
   close(): Promise<void>
 }
@@ -45,7 +45,7 @@ process.once('exit', () => {
 interface Differences {
   /** What its file service cannot do, by the names of `sftp-server -Q requests`: older ones lack "limits". */
   lacks?: string[]
-  /** Besides the home folder, such as "PATH=…". */
+  /** Variables that its commands get besides `HOME`, such as "PATH=…". */
   env?: string[]
 }
 
@@ -77,12 +77,12 @@ export async function startSshServer(
   ]
   const config = join(folder, 'config')
   writeFileSync(config, lines.join('\n'))
-  // It insists on this folder when it runs for root.
+  // The server insists on this folder when it runs for root.
   if (process.getuid?.() === 0) mkdirSync('/run/sshd', { recursive: true })
 
   let server = await startProgram(config)
   const end = async () => {
-    // Else it might take another line meanwhile.
+    // Stops the server first, so that it accepts no further line while the others are listed.
     server.kill('SIGSTOP')
     const lines = listLines(server.pid)
     await endProcess(server, 'SIGKILL')
@@ -122,7 +122,7 @@ export async function startSshServer(
 }
 
 async function startProgram(config: string): Promise<ChildProcess> {
-  // It wants to be called by its whole path.
+  // The server wants to be called by its whole path.
   const server = spawn('/usr/sbin/sshd', ['-D', '-e', '-f', config], {
     stdio: ['ignore', 'ignore', 'pipe'],
   })
@@ -140,8 +140,8 @@ async function startProgram(config: string): Promise<ChildProcess> {
 }
 
 /**
- * Each line has a process of its own, which would go on without the server: one for root, and for everybody else a
- * second one below it, which has the line. The commands that run there are not the server's.
+ * The processes of each line, which would go on without the server: one for root, and for everybody else a second one below
+ * it, which has the line. The commands that run there are left out.
  */
 function listLines(server: number | undefined): string[][] {
   const table = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,comm='], { encoding: 'utf8' })
