@@ -5,7 +5,7 @@ import type { NextConfig } from 'next'
 /** The site takes its colours, its version and its catalogue from the application beside it. */
 const repository = fileURLToPath(new URL('..', import.meta.url))
 
-/** Some pages are drawn for each visitor, by a server that may know nothing of how the site was built. */
+/** These variables are built into the site: the server that draws some pages for each visitor may not have them. */
 const SETTINGS = ['SITE_URL', 'PROJECT_URL', 'GIT_HOST_URL', 'GIT_USER', 'GIT_REPO']
 
 const config: NextConfig = {
@@ -14,12 +14,12 @@ const config: NextConfig = {
   outputFileTracingRoot: repository,
   turbopack: { root: repository },
   poweredByHeader: false,
-  // The pictures are made in advance.
+  // Pictures are stored ready for the pages, so the server has nothing to convert.
   images: { unoptimized: true },
   headers: async () => [
-    // The catalogue has files of strangers.
+    // The catalogue holds files from strangers, whose type a browser must not guess.
     { source: '/:path*', headers: [{ key: 'X-Content-Type-Options', value: 'nosniff' }] },
-    // A cache in front of the server asks it again: the next build may say something else.
+    // Caches have to check with the server before they reuse these pages, since the next build may change them.
     { source: '/:path(|docs.*|llms.*)', headers: [{ key: 'Cache-Control', value: 'public, no-cache' }] },
   ],
   rewrites: async () => [{ source: '/docs/:path*.mdx', destination: '/llms.mdx/docs/:path*' }],

@@ -8,7 +8,7 @@ import { codeTheme } from './src/lib/code-theme.ts'
 export const docs = defineDocs({
   dir: 'docs',
   docs: {
-    // The English title stands behind the Chinese one, once.
+    // `english` is the title in English. Pages show it behind their Chinese title, unless both are the same.
     schema: pageSchema.extend({ description: z.string(), english: z.string() }),
     postprocess: { includeProcessedMarkdown: { headingIds: false } },
   },
@@ -18,17 +18,18 @@ export const docs = defineDocs({
 export default defineConfig({
   mdxOptions: {
     remarkPlugins: [remarkMdxMermaid],
-    // Commands and examples are sought, too. What has a title is a whole program, or said in a chat.
+    // The search also covers commands and short examples. Code with a title is left out: it is a whole program, or something
+    // said in a chat.
     remarkStructureOptions: {
       types: (node) =>
         node.type === 'code' ? !node.meta : remarkStructureDefaultOptions.types.includes(node.type),
     },
-    // Their size is known before they are there, so that no text jumps.
+    // Pictures get their size while the site is built, so that no text jumps when they load.
     remarkImageOptions: { useImport: false, external: false },
     rehypeCodeOptions: {
       ...codeTheme,
       icon: false,
-      // Told by the head of each block.
+      // The head of each block of code shows its language.
       transformers: [
         {
           pre(node) {

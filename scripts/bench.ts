@@ -25,13 +25,13 @@ import { measureTerminal } from './measure-terminal.ts'
 
 const now = () => performance.timeOrigin + performance.now()
 
-// As in a start by npm: a host that compiles its modules itself takes 30 MB more.
+// Compiled modules are kept, as in a start by npm: a host that compiles them itself takes 30 MB more.
 process.env.NODE_COMPILE_CACHE ??= fileURLToPath(new URL('../node_modules/.cache/node', import.meta.url))
 
 const { first, later, timesEmpty, search } = await measureStarts()
 report('npm start to the first letter of a message', first, 1200, 'ms')
 report('the same with 10,000 conversations', later, 1200, 'ms')
-// Tells more than the milliseconds where another machine has measured.
+// This ratio tells more than the milliseconds where another machine has measured.
 report('a start beside an empty window of its browser', timesEmpty, 1.5, '×')
 report('a word in 500,000 messages', search, 1000, 'ms')
 
@@ -53,7 +53,7 @@ const odd = await measureOddThings()
 report('an answer of the host while odd things come in', odd.answer, 1000, 'ms')
 report('its memory then', odd.memory, 600, 'MB')
 
-/** Of a turn of a hundred rounds. */
+/** The last request of a turn with a hundred rounds. */
 let lastOfRounds: ReceivedRequest | undefined
 const model = await startModelServer()
 model.nameConversations('Named')
@@ -81,17 +81,19 @@ try {
 } finally {
   await Promise.all([browser.close(), model.close(), app.close()])
 }
-// The page's modules would go on trying to save what they hold.
+// Ends the process here, since the page's modules would go on trying to save their data.
 process.exit()
 
 function report(what: string, value: number, goal: number, unit: string) {
-  // Of a share, the goal is the least.
+  // For a share the goal is a minimum, for all other figures a maximum.
   const mark = (unit === 'share' ? value >= goal : value <= goal) ? ' ' : '!'
   const digits = { '×': 1, share: 2 }[unit] ?? 0
   console.log(`${mark} ${what.padEnd(50)} ${value.toFixed(digits).padStart(6)} ${unit}   goal ${goal}`)
 }
 
-/** On a new home directory, and once more with the conversations of many years, on one of which the window then opens. */
+/**
+ * Measures starts on a new home directory, and then with the conversations of many years, on one of which the window opens.
+ */
 async function measureStarts() {
   const display = await startDisplay()
   process.env.DISPLAY = display.name
@@ -99,17 +101,17 @@ async function measureStarts() {
   const starts: number[] = []
   const emptyWindows: number[] = []
   const measure = async () => {
-    // The first ones also fill the caches.
+    // The first starts also fill the caches, and don't count.
     await measureStart(home)
     await measureEmptyWindow(home)
     const own: number[] = []
-    // In turn, so that what else the machine does meets both.
+    // Starts of the application and of an empty window take turns, so that what else the machine does meets both.
     for (let round = 0; round < 7; round++) {
       own.push(await measureStart(home))
       emptyWindows.push(await measureEmptyWindow(home))
     }
     starts.push(...own)
-    // Whatever else the machine does only adds to a start, and it does much in a second.
+    // The shortest start counts, since other work on the machine can only make a start longer.
     return Math.min(...own)
   }
   const first = await measure()
@@ -121,11 +123,11 @@ async function measureStarts() {
   const search = await measureSearch(home)
   await display.close()
   await rm(home, { recursive: true, force: true, maxRetries: 5 })
-  // Not the shortest of each: a single lucky one would make the figure jump.
+  // Compares medians and not the shortest times: a single lucky one would make the figure jump.
   return { first, later, timesEmpty: median(starts) / median(emptyWindows), search }
 }
 
-/** By hand: the host would take minutes. */
+/** Writes 10,000 conversations into the database itself, since the host would take minutes for them. */
 function fillManyYears(file: string) {
   const db = new DatabaseSync(file)
   db.exec(`
@@ -142,7 +144,7 @@ function fillManyYears(file: string) {
 
 async function measureSearch(home: string): Promise<number> {
   const app = await startApplication({ home })
-  // The first one also gathers what was said.
+  // The first search also gathers what was said, and does not count.
   await app.invoke('DbService.searchMessages', 'last message')
   const durations: number[] = []
   for (let round = 0; round < 5; round++) {
@@ -198,7 +200,7 @@ async function fillLongSession(app: Application) {
 
 async function send(page: Page, text: string) {
   await composerOf(page).fill(text)
-  // A hand needs longer than this from the last letter to Enter.
+  // Nobody presses Enter sooner than this after the last letter.
   await sleep(50)
   await page.keyboard.press('Enter')
 }
@@ -246,7 +248,7 @@ async function measurePieces(page: Page): Promise<number> {
           const last = document.querySelector('ol > li:last-child')?.textContent ?? ''
           while (last.includes(`<${times.length}>`)) times.push(performance.timeOrigin + performance.now())
           if (times.length === 20) resolve(times)
-          // Behind the frame: the text may come into the page with it.
+          // Looks again after the next frame, since the text may come into the page with that frame.
           else requestAnimationFrame(() => setTimeout(look))
         }
         look()
@@ -301,7 +303,7 @@ function measureOpening(page: Page): Promise<number> {
   )
 }
 
-/** From the click on, until all of the answer is there. */
+/** The longest frame from the click on, until all of the answer is there. */
 function measureLongestFrame(page: Page): Promise<number> {
   return page.evaluate(
     () =>
@@ -324,13 +326,13 @@ function measureLongestFrame(page: Page): Promise<number> {
 }
 
 /**
- * From the end of the model's answer to its next request. The tool has nothing to list, so it takes no time; its
+ * Measures from the end of the model's answer to its next request. The tool has nothing to list, so it takes no time; its
  * input has arrived by then, since no model writes thousands of letters in a moment.
  */
 async function measureRounds(page: Page): Promise<number[]> {
   const requests: ReceivedRequest[] = []
   model.setScript((request) => {
-    // A server that keeps a hundred conversations of this size is busy with its memory.
+    // Drops the earlier requests: keeping a hundred of this size would slow this server down.
     for (const earlier of requests) earlier.body = undefined
     model.requests.length = 0
     requests.push(request)
@@ -345,8 +347,8 @@ async function measureRounds(page: Page): Promise<number[]> {
 }
 
 /**
- * "Thanks" behind the hundred rounds: how much of its first request begins as the last one before it did. For what a service
- * has read a moment ago it asks a tenth of the price.
+ * Sends "Thanks" behind the hundred rounds, and answers how much of this request begins as the one before it did: for what a
+ * service has read a moment ago it asks a tenth of the price.
  */
 async function measureKnown(page: Page): Promise<number> {
   const cache = createPromptCache()
@@ -358,7 +360,7 @@ async function measureKnown(page: Page): Promise<number> {
   return request ? cache.read(request).share : 0
 }
 
-/** What a run with inputs of 4 KB waits for in each round, as the page's own modules do it. */
+/** Measures how long a run waits in each round until its call, with an input of 4 KB, and the result are stored. */
 async function measureStoring(app: Application): Promise<number[]> {
   openPage(app.address)
   const { useChatStore } = await import('#renderer/stores/chat-store.ts')

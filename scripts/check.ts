@@ -6,7 +6,7 @@
 import { spawn } from 'node:child_process'
 import { text } from 'node:stream/consumers'
 
-// As in the terminal itself, which the programs do not see.
+// The programs write into a pipe, so they have to be told that the terminal has colours.
 const env = { ...process.env, ...(process.stdout.hasColors?.() && { FORCE_COLOR: '1' }) }
 
 const lint = check('biome check .')
@@ -33,7 +33,7 @@ function check(command: string): Check {
   return { command, ended: end() }
 }
 
-/** Printed when it has ended, so that no two outputs mix. */
+/** A check is printed when it has ended, so that no two outputs mix. */
 async function tell({ command, ended }: Check): Promise<boolean> {
   const { isPassed, output, seconds } = await ended
   console.log(`${isPassed ? '✓' : '✗'} ${command} (${seconds} s)`)

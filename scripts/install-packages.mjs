@@ -8,9 +8,10 @@ import { startOf } from './start-of.mjs'
 /** Answers npm's exit code. */
 export async function installPackages(root, lock) {
   const packages = listPackages(lock).map((path) => join(root, path, 'package.json'))
-  // "ci" would first remove everything, also from under an application that is running.
+  // "npm ci" would first remove all packages, even from under an application that is running.
   const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
-  // Only the package of Node has a script, which fetches the right one for this system.
+  // Scripts are allowed for the package of Node, whose script fetches the right Node for this system. No other package has
+  // one.
   const args = [command, '--ignore-scripts=false', '--no-save', '--no-fund', '--no-audit', '--loglevel=error']
   const isTerminal = process.stdout.isTTY
   console.log('Installing packages. The first time this takes a minute or two.')
@@ -31,7 +32,7 @@ export async function installPackages(root, lock) {
   return status ?? 1
 }
 
-/** Those that this system gets: the others have programs for another one. */
+/** The packages that this system gets. Others have programs for another system. */
 function listPackages(lock) {
   const fits = (list, value) => !list || list.includes(value)
   return Object.entries(JSON.parse(lock).packages).flatMap(([path, { os, cpu }]) =>

@@ -1,4 +1,7 @@
-/** What the way to a server costs whose answers take a fifth of a second, and what a folder costs there beside one file. */
+/**
+ * Measures changes of a text on a server whose answers take a fifth of a second, and the upload of a folder beside that of
+ * one file.
+ */
 import { randomBytes } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -8,11 +11,11 @@ import { startApplication } from '../tests/support/application.ts'
 import { openPage } from '../tests/support/page-modules.ts'
 
 interface FarFigures {
-  /** Of a text that has changed by a line, in milliseconds. */
+  /** Saving a text that has changed by a line, in milliseconds. */
   save: number
-  /** By an agent, in milliseconds. */
+  /** A change of that text by an agent, in milliseconds. */
   edit: number
-  /** 800 MB of pictures, in the time that one file of that size takes. */
+  /** The time for uploading 800 MB of pictures, divided by the time for a single file of that size. */
   pictures: number
 }
 

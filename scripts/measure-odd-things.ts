@@ -1,10 +1,10 @@
-/** How long the host keeps its window waiting, and what it takes of the machine, while the strangest things come in. */
+/** Measures how long the host takes to answer, and how much memory it needs, while it is given odd input of every kind. */
 import { giveOddThings } from '../tests/e2e/odd-things/give-odd-things.ts'
 import { openSite } from '../tests/e2e/odd-things/site.ts'
 import { watchHost } from '../tests/support/host-watch.ts'
 
 interface OddFigures {
-  /** The longest answer, in milliseconds. */
+  /** The longest time that the host took to answer, in milliseconds. */
   answer: number
   /** In MB. */
   memory: number

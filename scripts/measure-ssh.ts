@@ -1,4 +1,4 @@
-/** How fast the way to a server is, beside the machine's own programs for it, both on this machine. */
+/** Measures how fast the application works with an SSH server on this machine, and compares uploads with `sftp`. */
 import { execFileSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
@@ -9,11 +9,11 @@ import { type Application, startApplication } from '../tests/support/application
 const connectionId = 'box'
 
 interface SshFigures {
-  /** 500 MB, in the time that `sftp` takes. */
+  /** The time for uploading 500 MB, divided by the time that `sftp` takes. */
   upload: number
-  /** The first 200 entries of 50,000, in milliseconds. */
+  /** The time until the first 200 of 50,000 entries are listed, in milliseconds. */
   folder: number
-  /** A letter to its echo, in milliseconds. */
+  /** The time from a typed letter to its echo, in milliseconds. */
   letter: number
 }
 
@@ -38,7 +38,7 @@ async function measureUpload(app: Application, server: SshServer): Promise<numbe
   const options = ['StrictHostKeyChecking=no', 'UserKnownHostsFile=/dev/null', 'LogLevel=ERROR']
   const sftp = ['-P', String(port), '-i', privateKeyPath, ...options.flatMap((option) => ['-o', option])]
   const times = { own: Number.POSITIVE_INFINITY, other: Number.POSITIVE_INFINITY }
-  // Whatever else the machine does only adds to a time.
+  // The shortest of several times counts, since other work on the machine can only make one longer.
   for (let round = 0; round < 6; round++) {
     const began = performance.now()
     execFileSync('sftp', [...sftp, '-b', '-', `${username}@127.0.0.1`], {

@@ -17,7 +17,7 @@ export async function measureStart(home: string): Promise<number> {
   const app = await startInWindow(home, {}, ['npm', 'start'])
   try {
     const written = await writeLetter(portFile)
-    // What the page does behind its first screen fills caches as well.
+    // Lets the page finish its work behind the first screen, which also fills caches for the next start.
     await sleep(1500)
     return written - started
   } finally {
@@ -26,7 +26,10 @@ export async function measureStart(home: string): Promise<number> {
   }
 }
 
-/** The same browser with the same flags, on a profile of its own, and behind an npm script too: that alone takes a while. */
+/**
+ * Measures a start of the browser alone, with the same flags and a profile of its own. It runs behind an npm script too,
+ * since that alone takes a while.
+ */
 export async function measureEmptyWindow(home: string): Promise<number> {
   const sessionData = join(home, 'empty-window')
   const portFile = join(sessionData, 'DevToolsActivePort')
@@ -51,8 +54,8 @@ async function untilAllHaveEnded(home: string) {
 }
 
 /**
- * Answers when the letter is on the screen. Looks into the page with two short questions, which do not slow it down;
- * what a test does to look into one does.
+ * Types a letter, and answers when it is on the screen. The page is asked two short questions, which do not slow it down;
+ * what tests use to look into a page does.
  */
 async function writeLetter(portFile: string): Promise<number> {
   const page = await connectToPage(portFile)
@@ -67,7 +70,7 @@ async function writeLetter(portFile: string): Promise<number> {
   }
 }
 
-/** Runs in the page. It takes the focus itself once it can be written in. */
+/** Runs in the page. The field takes the focus itself once it can be written in. */
 function waitForField(name: string): Promise<boolean> {
   return new Promise((resolve) => {
     const look = () => {
@@ -104,7 +107,7 @@ async function connectToPage(portFile: string) {
     })
   return {
     send,
-    /** Answers nothing when the page has given way to another one. */
+    /** Returns undefined if another page has replaced this one. */
     async evaluate(expression: string) {
       const params = { expression, awaitPromise: true, returnByValue: true }
       return (await send('Runtime.evaluate', params)).result?.value

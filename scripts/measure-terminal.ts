@@ -1,4 +1,7 @@
-/** What the user of a server sees, and when: with the real page, a real shell and a real network on this machine. */
+/**
+ * Measures how soon the user of a server sees letters, output and folders, with the real page, a real shell and a real
+ * network on this machine.
+ */
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -11,11 +14,11 @@ import { startInWindow } from '../tests/support/window.ts'
 
 /** All in milliseconds. */
 interface TerminalFigures {
-  /** From the key to the frame that shows it. */
+  /** From a key press to the frame that shows the letter. */
   letter: number
   /** While 100 MB are printed. */
   longestFrame: number
-  /** From Ctrl+C among them to the next prompt. */
+  /** From Ctrl+C during that output to the next prompt. */
   stop: number
   /** From the click on a folder of 50,000 to its first entries. */
   folder: number
@@ -45,7 +48,7 @@ export async function measureTerminal(): Promise<TerminalFigures> {
     await page.keyboard.type(`cd ${server.home}; PS1='> '; clear\n`)
     await untilPrompt(page)
     const letter = await measureLetters(page)
-    // Takes the letters back.
+    // Takes back the letters that were typed.
     await page.keyboard.press('Control+u')
     const longestFrame = await measurePrinting(page)
     return { letter, longestFrame, stop: await measureStop(page), folder }
@@ -90,7 +93,7 @@ function untilPrompt(page: Page): Promise<number> {
   )
 }
 
-/** From the key to the frame behind the one that shows the letter. */
+/** Measures from the key to the frame behind the one that shows the letter. */
 async function measureLetters(page: Page): Promise<number> {
   const times = page.evaluate(
     () =>

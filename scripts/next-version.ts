@@ -1,4 +1,6 @@
-/** Answers nothing for what is no version, or none after `current`: it would reach all users. */
+/**
+ * The version to release. Undefined if `wish` is no version, or not newer than `current`: a mistake would reach all users.
+ */
 export function nextVersion(current: string, wish = ''): string | undefined {
   const [major, minor, patch] = numbersOf(current)
   if (wish === 'major') return `${major + 1}.0.0`

@@ -32,7 +32,7 @@ if (purpose === 'start' || purpose === 'test' || purpose === 'build-win') {
 }
 
 async function installMissing() {
-  // A path that the user has set is theirs to mend; the start says when it leads nowhere.
+  // If `CHROMIUM_PATH` is set, no browser is installed, even if the path is wrong: the start tells the user so.
   const missing: string[] =
     purpose === 'build-win' || process.env.CHROMIUM_PATH || findBrowser() ? [] : ['chromium']
   if (purpose === 'build-win' && !isOnPath('makensis')) missing.push('nsis')
@@ -65,9 +65,9 @@ function nameHere(name: string): string {
   return name === 'chromium' && !isOffered(name) && isOffered('chromium-browser') ? 'chromium-browser' : name
 }
 
-/** Another installation, such as the updates that a system makes by itself, has to end first. */
+/** Waits for another installation, such as the updates that a system makes by itself, which has to end first. */
 async function runAptGet(...args: string[]): Promise<boolean> {
-  // In this language it says what is in its way.
+  // `LC_ALL=C` gives messages in English, by which the one about the lock is known.
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C' }
   for (let isWaiting = false; ; isWaiting = true) {
     const { status, stderr } = spawnSync('apt-get', args, { stdio: ['inherit', 'inherit', 'pipe'], env })

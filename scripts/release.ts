@@ -25,7 +25,7 @@ const manifests = ['package.json', 'package-lock.json'].map((name) => {
 })
 const current: string = JSON.parse(manifests[0]?.text ?? '').version
 
-/** From then on users, or git, may have the new version, so that its number is taken. */
+/** Set once users, or git, may have the new version: from then on its number is taken. */
 let isPublished = false
 let stopRunning: ((signal: NodeJS.Signals) => void) | undefined
 let interruption: NodeJS.Signals | undefined
@@ -77,7 +77,7 @@ try {
   process.exit(1)
 }
 
-/** All that would otherwise come to light when users have the new version already. */
+/** Checks all that would otherwise come to light when users have the new version already. */
 async function checkFirst(): Promise<void> {
   // Git can be set up to keep quiet about new files; the set-up would have them all the same.
   const changes = ask('status', '--porcelain', '--untracked-files')
@@ -86,9 +86,9 @@ async function checkFirst(): Promise<void> {
   if (ask('tag', '--list', tag)) throw new Error(`${tag} was released already.`)
   if (ask('ls-remote', '--tags', 'origin', `refs/tags/${tag}`))
     throw new Error(`${tag} was released already.`)
-  // Without a name for it, git refuses the commit.
+  // Git refuses the commit when it knows no name for its author.
   ask('var', 'GIT_COMMITTER_IDENT')
-  // Says no when others have pushed meanwhile, too.
+  // The trial push also fails when others have pushed meanwhile.
   ask('push', '--dry-run', 'origin', 'HEAD')
 }
 
@@ -102,13 +102,13 @@ function writeVersion(next: string): void {
   for (const { path, text } of manifests) {
     const content = JSON.parse(text)
     content.version = next
-    // The lock file has it a second time.
+    // The lock file has the version a second time.
     if (content.packages?.['']) content.packages[''].version = next
     writeFileSync(path, `${JSON.stringify(content, null, 2)}\n`)
   }
 }
 
-/** The description goes last: whoever reads it finds the set-up. */
+/** Uploads the description after the set-up, so that whoever reads it finds the set-up. */
 async function upload([setup = '', description = '']: string[]): Promise<void> {
   if (SERVER_HOST === NOT_CONFIGURED) {
     console.log('Server not configured yet, skipping upload.')

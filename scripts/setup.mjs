@@ -10,7 +10,7 @@ import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const purpose = process.argv[2] ?? 'start'
-// Holds the lock file as it was then, and the other one also what prepare.ts looked after.
+// What was set up last: `installed` holds the lock file as it was then, `prepared` also the text of prepare.ts.
 const installed = join(root, 'node_modules/.installed')
 const prepared = join(root, `node_modules/.prepared-${purpose}`)
 const page = join(root, 'build/page/index.html')
@@ -22,7 +22,7 @@ if (Number.parseInt(process.versions.node, 10) < 20) {
   process.exit(1)
 }
 
-// The tool that builds the window takes them for parts of an address.
+// The tool that builds the window takes "#" and "?" for parts of an address.
 const unfit = root.match(/[#?]/)
 if (unfit) {
   console.error(
@@ -40,7 +40,7 @@ const isPrepared = () => read(prepared) === wanted && !(needsPage && isPageStale
 if (!isInstalled() || !isPrepared()) {
   const { takeTurn } = await import('./take-turn.mjs')
   const endTurn = await takeTurn(root)
-  // Asked again: the set-up before may have done all of it.
+  // Checks again after the wait: another set-up may have done all of this meanwhile.
   if (!isInstalled()) {
     const { installPackages } = await import('./install-packages.mjs')
     endUnlessDone(await installPackages(root, lock))
@@ -76,7 +76,10 @@ function isPageStale() {
   return sources.some((source) => changedSince(join(root, source), built))
 }
 
-/** A folder's own time tells of files that were removed. Not joined: for a thousand files that takes longer than asking for them. */
+/**
+ * Compares the times of folders too, since they change when a file is removed. Paths are not put together by `join`: for a
+ * thousand files that takes longer than asking for their times.
+ */
 function changedSince(path, time) {
   const found = statSync(path)
   if (found.mtimeMs > time) return true

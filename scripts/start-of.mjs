@@ -1,6 +1,6 @@
 /**
  * How `spawn` starts a program on this system. On Windows npm is a batch file, which only the shell can run. The shell gets
- * one line: of words that stand beside it Node warns its user, although none of npm's has a blank here.
+ * one line, since Node warns about separate words; none of those for npm has a blank here.
  */
 export const startOf = (command, args) =>
   process.platform === 'win32' && command === 'npm'

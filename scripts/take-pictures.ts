@@ -38,7 +38,7 @@ async function take(name: string, picture: Picture) {
     const seen = await picture.show(window)
     for (const theme of lightOnly ? (['light'] as const) : (['light', 'dark'] as const)) {
       await window.page.emulateMedia({ colorScheme: theme })
-      // Some parts are drawn again for the other theme.
+      // Some parts of the page need a moment to be drawn again for the other theme.
       await window.page.waitForTimeout(500)
       const file = `${name}${theme === 'dark' ? '-dark' : ''}`
       await writeFile(new URL(`${file}.webp`, IMAGES), await capture(window.page, seen, margin))

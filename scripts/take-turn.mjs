@@ -1,6 +1,6 @@
 /**
- * One set-up at a time: a second one of the same folder waits until the first has ended, by whatever end. Whoever listens
- * at the address has the turn, and who is connected to it hears when it is over.
+ * Lets only one set-up of a folder run at a time: a second one waits until the first has ended, however it ends. The process
+ * that listens at the address has the turn. The others are connected to it, and so notice its end.
  */
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
@@ -9,7 +9,7 @@ import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** Answers the function that ends the turn. */
+/** Waits for the turn, and returns the function that ends it. */
 export async function takeTurn(folder) {
   const id = createHash('sha256').update(`${process.getuid?.()} ${folder}`).digest('hex').slice(0, 16)
   const name = `zenthari-setup-${id}`
@@ -43,7 +43,7 @@ async function listen(address) {
   }
 }
 
-/** Answers whether there was somebody to wait for. */
+/** Waits until the set-up that has the turn has ended, and returns whether there was one. */
 function waitForEnd(address, tell) {
   return new Promise((resolve) => {
     let isThere = false
@@ -56,7 +56,9 @@ function waitForEnd(address, tell) {
   })
 }
 
-/** One that was killed leaves its address behind. Who else waits may have taken its place by now, and keeps it. */
+/**
+ * Removes the address that a killed set-up has left behind. Another one that waits may have taken it by now, and keeps it.
+ */
 function removeLeftBehind(address, madeAt) {
   const aside = `${address}-${process.pid}`
   try {

@@ -48,7 +48,7 @@ server.once('error', (error) => fail(`The feed cannot be opened: ${error.message
 server.listen(PORT, '127.0.0.1', start)
 
 function start(): void {
-  // One that a killed run has left behind is nobody's own.
+  // A file that a killed run of this script has left behind is not the developer's own, and is not restored.
   const found = existsSync(configuration) ? readFileSync(configuration, 'utf8') : CONFIGURATION
   const own = found === CONFIGURATION ? undefined : found
   process.once('exit', () => {
@@ -67,7 +67,7 @@ function start(): void {
     console.log(`App exited (code ${code})`)
     process.exit()
   })
-  // It ends the application, and its end ends this.
+  // The signal ends the application, and its end ends this script.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.kill(signal))
 }
 

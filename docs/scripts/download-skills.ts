@@ -77,7 +77,7 @@ async function fetchText(path: string[]): Promise<string | undefined> {
     })
     return answer.status === 200 ? await answer.text() : undefined
   } catch {
-    // Not to be had there; the next path may have it.
+    // The text cannot be had from this path; the next one may have it.
     return undefined
   }
 }

@@ -18,7 +18,7 @@ async function copyBuiltIn() {
   const bundled = await readCatalogue<SkillRecord & { source_path: string; downloads: number }>(
     join(RESOURCES, 'skills-market/skills.json'),
   )
-  // They are in no ranking, and nobody counts their installations.
+  // Built-in skills are in no ranking, and nobody counts their installations.
   const skills = bundled.map(({ downloads: _, ...skill }, place) => ({
     ...skill,
     rank: place + 1,
@@ -52,7 +52,7 @@ async function writeIndex() {
   } satisfies SkillIndex)
 
   const pages = join(folder, 'pages')
-  // A longer catalogue of before had more of them.
+  // An earlier catalogue may have had more pages, which would stay.
   await rm(pages, { recursive: true, force: true })
   await mkdir(pages, { recursive: true })
   for (let page = 1; page <= totalPages; page++) {

@@ -11,7 +11,7 @@ const lock = readFileSync(join(site, 'package-lock.json'), 'utf8')
 
 if (read(installed) !== lock) {
   const endTurn = await takeTurn(site)
-  // Asked again: the one before may have installed them.
+  // Checks again after the wait: another set-up may have installed the packages meanwhile.
   if (read(installed) !== lock) {
     const status = await installPackages(site, lock)
     if (status !== 0) process.exit(status)

@@ -29,7 +29,7 @@ test('a page is copied as Markdown, and its tick means that it was', async () =>
   const text = await (await fetch(`${site.address}/docs/plugins/feishu.mdx`)).text()
   expect(await clipboard()).toBe(text)
 
-  // The second time without a request.
+  // The second copy needs no request.
   await page.route('**/*.mdx', (route) => route.abort())
   await copy.locator('.lucide-copy').waitFor()
   await copy.click()

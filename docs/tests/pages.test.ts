@@ -20,7 +20,7 @@ test('every page has its text, its Markdown and its picture, and is there at onc
   expect(pages.length).toBeGreaterThan(0)
   for (const page of pages) {
     let html = ''
-    // The machine may do other things at the same time.
+    // A slow answer is measured again, since the machine may do other things at the same time.
     const measure = async () => {
       const started = performance.now()
       html = await read(page)

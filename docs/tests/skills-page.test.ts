@@ -20,7 +20,7 @@ afterAll(async () => {
   await catalogue.remove()
 })
 
-/** Open, and with its scripts at work: before that, a click leads to a page of its own. */
+/** Opens the page and waits for its scripts: before they are at work, a click leads to a page of its own. */
 async function openSkills(context: Browser | BrowserContext = browser) {
   const page = await context.newPage()
   page.setDefaultTimeout(20_000)
@@ -73,7 +73,7 @@ test('the list shows what was asked for last, and says when it cannot', async ()
   await expect.poll(() => names(page)).toEqual(['Skill-777'])
   expect(requests).toEqual(['?page=2', '?page=1&q=skill-777', '?page=1&q=skill-777&owner=owner-0'])
 
-  // The way back leads through what was seen.
+  // Back and forward show the lists that were seen before.
   await page.goBack()
   await expect.poll(async () => (await names(page)).length).toBe(11)
   await page.goForward()
@@ -144,7 +144,7 @@ test('a chosen skill says how to get it, and is downloaded with word of what is 
     'npx skills add owner-0/agent-skills',
   )
 
-  // It stays while the list changes, and gives the keyboard back when it goes.
+  // The panel stays while the list changes, and gives the keyboard back when it goes.
   await page.getByRole('link', { name: 'Next' }).click()
   await expect.poll(async () => (await names(page))[0]).toContain('Skill-101')
   await page.goBack()

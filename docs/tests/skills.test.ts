@@ -7,7 +7,7 @@ import { type Site, startSite } from './support/site.ts'
 
 let catalogue: Catalogue
 let site: Site
-/** A name may hold what means something else in an address. */
+/** A skill's name with characters that have a special meaning in addresses. */
 const ODD_NAME = '100% C#? 表格'
 
 beforeAll(async () => {
@@ -52,7 +52,7 @@ test('every answer is there at once', async () => {
     `/api/skills/download/${skill.id}`,
   ]
   for (const path of [...paths, '/api/skills/stats']) {
-    // The machine may do other things at the same time.
+    // A slow answer is measured again, since the machine may do other things at the same time.
     await expect.poll(() => measure(path), { message: path }).toBeLessThan(100)
   }
 })
@@ -92,7 +92,7 @@ test('a skill arrives with all that is text, and says what is missing', async ()
   )
   expect(skipped.toSorted()).toEqual(['link.txt', 'logo.png', 'scripts/large.mjs'])
   expect(facts).toMatchObject({ id: home, name, github: 'https://github.com/tidytables/agent-skills' })
-  // The address that the answer names is a page, which shows the skill.
+  // `facts.url` is the address of a page that shows the skill.
   const page = await (await ask(new URL(facts.url, site.address).pathname)).text()
   expect(page).toMatch(/<title>100% C#\? 表格 · Zenthari<.*<section[^>]* aria-label="100% C#\? 表格"/)
 })

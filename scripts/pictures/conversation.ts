@@ -7,7 +7,7 @@ import type { Pictures } from './picture.ts'
 interface Texts extends Omit<Work, 'icon' | 'folder' | 'files'> {
   task: string
   finding: string
-  /** The last one is still running, unless it is left out. */
+  /** The names of the tests. The fourth one, if given, is still running in the picture. */
   tests: [string, string, string, string?]
   allow: string
   panel: string
@@ -136,7 +136,7 @@ async function showWork(window: AgentWindow, texts: Texts) {
   return page
 }
 
-/** The fault is a real one, and so are the tests. */
+/** The files of the working folder. Their fault is a real one, and the tests really find it. */
 const filesWith = ([berlin, tokyo, reminder, slow]: Texts['tests']) => ({
   'package.json': '{ "type": "module" }\n',
   'billing/accounts.js': `export const accounts = {

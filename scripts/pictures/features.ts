@@ -14,7 +14,7 @@ export const pictures: Pictures = {
       await composerOf(page).waitFor()
       await page.keyboard.press('Control+n')
       await page.getByText('点击此处选择').waitFor()
-      // The keys below belong to another page.
+      // The picture leaves out the shortcuts at the foot, which another page of the documentation explains.
       await page.addStyleTag({ content: '.home > :last-child { display: none !important }' })
       return page.locator('main.home')
     },
@@ -108,7 +108,7 @@ export const pictures: Pictures = {
       await page.keyboard.press('Control+b')
       await page.getByRole('separator', { name: '预览宽度' }).press('End')
       await page.getByText('已付').click()
-      // What this machine lacks lies over it.
+      // Hides the notices: one about something that this machine lacks would cover the file.
       await page.addStyleTag({ content: '[data-sonner-toaster] { display: none }' })
       return page.locator('.window-panel', { has: page.locator('.preview-content') })
     },
@@ -132,10 +132,10 @@ export const pictures: Pictures = {
   },
 }
 
-/** In its round corners the page behind it would show. */
+/** Makes the corners of a dialog square: in round ones, the page behind it would show. */
 async function squareDialog(page: Page, role: 'dialog' | 'alertdialog') {
   await page.addStyleTag({ content: '.ui-dialog { border-radius: 0 !important }' })
-  // Its buttons come to life a moment after it.
+  // The dialog's buttons come to life a moment after it.
   await page.waitForTimeout(1500)
   return page.getByRole(role)
 }

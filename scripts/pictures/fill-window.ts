@@ -6,15 +6,15 @@ import type { AgentWindow } from '#tests/support/agent-window.ts'
 import { connect } from '#tests/support/application.ts'
 import { composerOf } from '#tests/support/browser.ts'
 
-/** Days ago, icon, messages, title. Those without a folder to work on are chats. */
+/** A conversation in the list. One without a folder to work on has the mode `chat`. */
 export type Earlier = [daysAgo: number, icon: string, messages: number, title: string, mode?: 'chat']
 
 export interface Work {
-  /** In which the window writes times. */
+  /** The language and country in which the window writes times. */
   locale: 'zh-CN' | 'en-US'
   title: string
   icon: string
-  /** A whole path need not be there, as long as nothing is done in it. */
+  /** The working folder. An absolute path need not exist, as long as nothing is done in it. */
   folder: string
   files?: Record<string, string>
   earlier: Earlier[]
@@ -29,7 +29,7 @@ export async function fillWindow({ app, page, folder }: AgentWindow, work: Work)
     await mkdir(dirname(file), { recursive: true })
     await writeFile(file, text)
   }
-  // Whoever comes last has the host, so that the page leaves first.
+  // The host serves the page that came last, so the window's own page leaves before this client connects.
   await composerOf(page).waitFor()
   await page.goto('about:blank')
   const client = connect(app.address)
@@ -59,12 +59,12 @@ export async function fillWindow({ app, page, folder }: AgentWindow, work: Work)
   await page.getByRole('button', { name: title }).click()
 }
 
-/** Whenever the picture is taken, it shows ten in the morning. */
+/** Moves the page to a time zone in which it is ten in the morning, so that the picture always shows that time. */
 async function moveToMorning(page: Page, locale: string) {
   const session = await page.context().newCDPSession(page)
   const hours = (34 - new Date().getUTCHours()) % 24
   const offset = hours > 12 ? hours - 24 : hours
-  // These names count the other way round.
+  // The names of these time zones have the opposite sign: "Etc/GMT-8" is eight hours ahead.
   const timezoneId = `Etc/GMT${offset > 0 ? '-' : '+'}${Math.abs(offset)}`
   await session.send('Emulation.setTimezoneOverride', { timezoneId })
   await session.send('Emulation.setLocaleOverride', { locale })

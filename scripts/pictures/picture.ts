@@ -3,18 +3,23 @@ import type { AgentWindow, openAgentWindow } from '#tests/support/agent-window.t
 
 /** A picture of the running application: of a part of its window, large enough to be read beside a text. */
 export interface Picture {
-  /** Of the whole window, which is 1280 × 800 otherwise. */
+  /** The size of the whole window, 1280 × 800 by default. */
   size?: { width: number; height: number }
   language?: 'en'
-  /** Where nobody switches, as in the README. */
+  /** Takes no dark picture, for places that cannot switch to it, such as the README. */
   lightOnly?: boolean
-  /** Half as fine once more, in a file that ends in "-small", for phones that would wait for the large one. */
+  /**
+   * Saves the picture once more, half as fine, in a file that ends in "-small", for phones that would wait for the large
+   * one.
+   */
   alsoSmall?: boolean
-  /** What is there before the window opens. */
+  /** How the window is set up before it opens. */
   options?: Parameters<typeof openAgentWindow>[2]
-  /** Goes where a user would go, and answers what is to be seen. */
+  /** Opens what the picture is to show, as a user would, and returns that element or the page. */
   show(window: AgentWindow): Promise<Locator | Page>
-  /** Free room around what is seen, in pixels: the same everywhere, or at the sides and above and below. */
+  /**
+   * Free space around that element, in pixels: one number for all edges, or one for the sides and one for above and below.
+   */
   margin?: number | [sides: number, ends: number]
 }
 

@@ -1,19 +1,20 @@
 import type { AgentWindow } from '#tests/support/agent-window.ts'
 import type { Pictures } from './picture.ts'
 
-/** What its owner enters for a bot, without any connection. */
+/** Fills in a bot's settings as its owner would, without connecting the bot. */
 async function fillIn({ page }: AgentWindow, bot: string, fields: Record<string, string>) {
   await page.locator('.window-rail').getByRole('button', { name: '设置' }).click()
   await page.locator('.settings-menu').getByRole('button', { name: '插件' }).click()
   await page.locator('.config-list').getByRole('button', { name: bot }).click()
   const config = page.locator('.config')
-  // Soon after the start, whichever bots are on are started; this one would fail for want of its keys.
+  // Bots that are switched on are started soon after the application. This one is switched on later, since it would fail
+  // without its keys.
   await page.waitForTimeout(3000)
   await config.locator('header').getByRole('switch').click()
   for (const [label, text] of Object.entries(fields)) await config.getByLabel(label).fill(text)
-  // Neither the field that was filled in last nor a notice belongs to the picture.
+  // Clicks elsewhere, since neither the focus of the last field nor a notice belongs to the picture.
   await config.locator('h3').click()
-  // Its folder is that of a test.
+  // The bot's folder is that of a test, so the picture shows another one.
   await config
     .getByText('/.Zenthari/plugins/')
     .evaluate((link) =>
@@ -50,7 +51,7 @@ export const pictures: Pictures = {
     size: { width: 1280, height: 1500 },
     margin: 12,
     async show(window) {
-      // The lines that part it from what stands above and below.
+      // Hides the lines that part this section from what stands above and below.
       await window.page.addStyleTag({ content: '.bot > * { border-color: transparent !important }' })
       const config = await fillIn(window, 'Feishu Bot', { 机器人名称: '订单助手' })
       const permissions = config.getByRole('region', { name: '安全与权限' })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { Picture, Pictures } from './picture.ts'
 
-/** The provider that these windows begin with. */
+/** The provider that is set up in the windows of these pictures. */
 const GATEWAY: Picture['options'] = { names: { provider: '公司网关', model: 'qwen3-235b-a22b' } }
 
 export const pictures: Pictures = {

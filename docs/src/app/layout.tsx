@@ -15,11 +15,11 @@ export const metadata: Metadata = {
 
 export const viewport: Viewport = { colorScheme: 'light dark' }
 
-// Before the first paint, so that a chosen theme never flashes in the other one. Where the browser keeps nothing it ends with
-// a word in the console, and the page follows the system.
+// Sets a chosen theme before the first paint, so that the page never flashes in the other one. Where the browser keeps
+// nothing, this script ends with an error in the console, and the page follows the system.
 const THEME = `{const t=localStorage.getItem('zenthari-theme');if(t==='light'||t==='dark')document.documentElement.classList.add(t)}`
 
-// Loaded ahead: found only in the styles, it would hold up every text on a phone by two seconds.
+// The font is loaded ahead: found only in the styles, it would hold up every text on a phone by two seconds.
 const FONT = new URL('../../../src/renderer/src/styles/fonts/schibsted-grotesk.woff2', import.meta.url)
 
 export default function RootLayout({ children }: { children: ReactNode }) {

@@ -2,7 +2,7 @@
 
 export interface SkillQuery {
   page: number
-  /** Sought in names, owners, repositories and descriptions. */
+  /** The text to find in names, owners, repositories and descriptions. */
   q: string
   owner: string
 }

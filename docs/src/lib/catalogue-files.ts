@@ -5,7 +5,7 @@ import { CATALOGUE_FOLDER } from './settings.ts'
 
 interface SkillFiles {
   files: { path: string; content: string }[]
-  /** Too large, no text, or not readable: whoever gets the others should know of them. */
+  /** Files that are too large, no text, or not readable. Whoever downloads the others should know about them. */
   skipped: string[]
 }
 
@@ -77,7 +77,7 @@ function decode(bytes: Uint8Array): string | undefined {
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
   } catch {
-    // A picture, say: as text it would arrive damaged.
+    // The file may be a picture, say, which would arrive damaged as a text.
     return undefined
   }
 }

@@ -11,11 +11,11 @@ export interface SkillRecord {
   repo: string
   rank: number
   installs?: number
-  /** Its page in the directory that it comes from. */
+  /** The skill's page in the directory that it comes from. */
   url?: string
   github?: string
   description?: string
-  /** It comes with the application, and lies in no repository of its own. */
+  /** The skill comes with the application, and has no repository of its own. */
   isBuiltIn?: boolean
 }
 
@@ -42,7 +42,7 @@ export const readIndex = () => readJson<SkillIndex>('index.json')
 /** A page of the whole catalogue. One that does not exist fails. */
 export const readPage = (page: number) => readJson<SkillPage>('pages', `page-${page}.json`)
 
-/** A page of what fits. Past the last page it is the last one. */
+/** A page of the skills that fit the query. Past the last page it is the last one. */
 export async function findSkills({ page, q, owner }: SkillQuery): Promise<SkillPage> {
   const { skills } = await readJson<{ skills: SkillRecord[] }>('skills.json')
   const sought = q.toLowerCase()
@@ -84,7 +84,7 @@ async function readJson<Content>(...path: string[]): Promise<Content> {
 
   const content = readFile(file, 'utf8').then(JSON.parse)
   read.set(file, { changed: mtimeMs, content })
-  // What has failed may succeed the next time.
+  // A file that could not be read is read again the next time.
   content.catch(() => read.delete(file))
   return content
 }

@@ -3,7 +3,7 @@ import type { Metadata } from 'next'
 export const DESCRIPTION =
   '给 AI 一个文件夹和一个任务。它阅读、修改、运行，每一步都看得见，每个任务的第一条命令先问你。'
 
-/** What others show beside a link to a page. One without a picture of its own has that of the documentation. */
+/** What other sites show beside a link to a page. A page without a picture of its own has that of the documentation. */
 export const previewLink = (
   title: string,
   description = DESCRIPTION,

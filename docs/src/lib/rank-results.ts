@@ -1,6 +1,6 @@
 import type { SortedResult } from 'fumadocs-core/search'
 
-/** A page that is about what is sought comes before those that mention it. Each is followed by its own places. */
+/** Puts pages about the searched text before pages that only mention it. Each page is followed by the places found in it. */
 export function rankResults(results: SortedResult[], query: string): SortedResult[] {
   const sought = query.trim().toLowerCase()
   const pages: SortedResult[][] = []

@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 
 /**
- * What whoever publishes the site sets, in the environment of the build. Nothing leads to an address that nobody has set:
- * its link is not drawn. The build puts them in wherever they stand with their whole names (`next.config.ts`).
+ * Settings that whoever publishes the site gives the build in its environment. An address that is not set has no link on the
+ * site. The build puts the values in wherever a variable stands with its whole name (`next.config.ts`).
  */
 
 /** Where the site stands, such as `https://zenthari.example`. Previews of shared links need it. */

@@ -6,7 +6,7 @@ export const source = loader({ baseUrl: '/docs', source: docs.toFumadocsSource()
 
 export type DocPage = InferPageType<typeof source>
 
-/** What language models read of a page. */
+/** The page as Markdown, for language models. */
 export async function getLLMText(page: DocPage): Promise<string> {
   return `# ${page.data.title}\n\n${await page.data.getText('processed')}`
 }
@@ -17,7 +17,6 @@ export function getPageImage({ slugs }: DocPage) {
   return { segments, url: `/og/docs/${segments.join('/')}` }
 }
 
-/** The page's text at an address of its own. */
 export const markdownAddress = (page: DocPage) => `${page.url}.mdx`
 
 /** The name of the section in which the page stands; many begin with a page of the same title. */

@@ -1,4 +1,4 @@
-/** A catalogue of others, with its skills' files, as it lies in the folder that `CATALOGUE_FOLDER` names. */
+/** A catalogue of skills by others, with their files, as it lies in the folder that `CATALOGUE_FOLDER` names. */
 import { execFile } from 'node:child_process'
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -10,7 +10,7 @@ import type { SkillRecord } from '../../src/lib/catalogue.ts'
 export interface Catalogue {
   folder: string
   write(path: string, content: string | Uint8Array): Promise<void>
-  /** Runs one of the site's scripts on it, and answers what that printed. */
+  /** Runs one of the site's scripts on this catalogue, and returns what it printed. */
   run(script: string, env?: Record<string, string>): Promise<string>
   remove(): Promise<void>
 }
@@ -37,7 +37,7 @@ export async function makeCatalogue(skills: SkillRecord[]): Promise<Catalogue> {
   return catalogue
 }
 
-/** Ten thousand of forty owners, the first ones of whom have the most. */
+/** Ten thousand skills of forty owners. The first owners have the most. */
 export const manySkills = () =>
   Array.from({ length: 10_000 }, (_, place) =>
     makeSkill(`Skill-${place + 1}`, {

@@ -8,7 +8,7 @@ import { ThemeButton } from './ThemeButton.tsx'
 
 interface SiteBarProps {
   current?: 'skills'
-  /** On a phone the pages of this element open with the menu's button. */
+  /** The id of the menu that the bar's button opens on a phone. */
   menuId: string
 }
 
@@ -21,7 +21,7 @@ export function SiteBar({ current, menuId }: SiteBarProps) {
   const words = WORDS[current === 'skills' ? 'en' : 'zh']
   return (
     <header className="site-bar">
-      {/* Its large picture would come along with every page. */}
+      {/* The front page is not loaded ahead: its large picture would be fetched along with every page. */}
       <Link className="site-brand" href="/" prefetch={false}>
         <Image src={icon} alt="" width={22} height={22} unoptimized />
         Zenthari

@@ -1,7 +1,7 @@
 'use client'
 import { Moon, Sun } from 'lucide-react'
 
-/** Light or dark from now on. Until the first click the site follows the system. */
+/** Switches between light and dark. Until the first click the site follows the system. */
 export function ThemeButton({ label }: { label: string }) {
   const change = () => {
     const { classList } = document.documentElement
@@ -14,7 +14,7 @@ export function ThemeButton({ label }: { label: string }) {
     try {
       localStorage.setItem('zenthari-theme', theme)
     } catch {
-      // Where the browser keeps nothing, the choice holds for this page.
+      // If the browser stores nothing, the chosen theme lasts until the next reload.
     }
   }
   return (

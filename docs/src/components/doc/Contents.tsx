@@ -31,7 +31,7 @@ export function Contents({ toc, isFolded }: { toc: TOCItemType[]; isFolded?: boo
   )
 }
 
-/** The last one that has been reached. */
+/** The last heading that the reader has reached. */
 function useCurrentHeading(toc: TOCItemType[]) {
   const [current, setCurrent] = useState(toc[0]?.url)
   useEffect(() => {

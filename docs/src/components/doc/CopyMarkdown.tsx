@@ -2,7 +2,7 @@
 import { useCopy } from '../use-copy.ts'
 import { CopyIcon } from './CopyIcon.tsx'
 
-/** What has been fetched once is copied without a request. */
+/** Page texts that were fetched already: copying them again needs no request. */
 const texts = new Map<string, string>()
 
 async function fetchText(address: string) {

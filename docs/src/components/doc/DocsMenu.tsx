@@ -6,12 +6,12 @@ import { useEffect, useRef } from 'react'
 import type { MenuEntry, MenuPage } from '#site/lib/menu.ts'
 import { MenuLinks } from '../bar/MenuLinks.tsx'
 
-/** Beside the page. On a phone it opens in front of it, from the button in the bar. */
+/** The menu stands beside the page. On a phone it opens in front of the page, from the button in the bar. */
 export function DocsMenu({ id, menu }: { id: string; menu: MenuEntry[] }) {
   const path = usePathname()
   const element = useRef<HTMLElement>(null)
 
-  // A choice has been made.
+  // Closes the menu once a page has been chosen.
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another page shows
   useEffect(() => {
     if (element.current?.matches(':popover-open')) element.current.hidePopover()

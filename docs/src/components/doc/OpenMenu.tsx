@@ -3,7 +3,7 @@ import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { askAbout } from '#site/lib/assistants.ts'
 
-/** Where the page can be read or talked about elsewhere. */
+/** Opens the page's source on its code host, or a service that can be asked about the page. */
 export function OpenMenu({ address, sourceUrl }: { address: string; sourceUrl: string }) {
   // The services need the whole address, which only the browser knows.
   const [origin, setOrigin] = useState('')

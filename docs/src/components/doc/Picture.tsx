@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import Image from 'next/image'
 import type { ComponentProps } from 'react'
 
-/** Taken from the application twice as fine as it shows, and once more in the dark. */
+/**
+ * A picture of the application, which is taken twice as fine as it shows. There may be a second one, taken in the dark
+ * theme.
+ */
 export function Picture({ src, alt = '', width, height }: ComponentProps<'img'>) {
   if (typeof src !== 'string') return null
   const dark = src.replace('.webp', '-dark.webp')

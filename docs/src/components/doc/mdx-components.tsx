@@ -23,7 +23,7 @@ export const mdxComponents: MDXComponents = {
   ),
 }
 
-/** Another place of this site, or an address outside, which opens beside it. */
+/** A link to another place of this site, or to an address outside, which opens in a tab of its own. */
 function PageLink({ href = '', ...rest }: ComponentProps<'a'>) {
   if (href.startsWith('http')) return <a {...rest} href={href} target="_blank" rel="noreferrer" />
   return <Link {...rest} href={href} prefetch={false} />

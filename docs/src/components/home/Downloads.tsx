@@ -4,7 +4,7 @@ import { windowsSetup } from '#site/lib/release.ts'
 import { PROJECT_URL } from '#site/lib/settings.ts'
 import { INSTALLATION } from './Start.tsx'
 
-/** A file where the release has one; everywhere else the application starts from its sources. */
+/** Offers a set-up file where the release has one. Everywhere else the application starts from its sources. */
 export function Downloads() {
   return (
     <section className="band" id="download">

@@ -5,7 +5,7 @@ import { windowsSetup } from '#site/lib/release.ts'
 
 export const INSTALLATION = '/docs/getting-started/installation'
 
-/** The next step, and a second one beside it. */
+/** A button for the next step, and beside it `children`, or else one for the documentation. */
 export function Start({ children }: { children?: ReactNode }) {
   return (
     <div className="actions">

@@ -9,12 +9,12 @@ interface WindowPictureProps {
 
 const SIZES = '(width < 860px) 620px, 1120px'
 
-/** Each display loads the one that is fine enough for it; the other theme's is not loaded at all. */
+/** Each display loads the picture that is fine enough for it. That of the other theme is not loaded at all. */
 export function WindowPicture({ alt, theme, large, small }: WindowPictureProps) {
   const choices = `${small.src} ${small.width}w, ${large.src} ${large.width}w`
   return (
     <>
-      {/* Found only once the page is laid out, it would come late. */}
+      {/* The picture is loaded ahead: found only once the page is laid out, it would come late. */}
       <link
         rel="preload"
         as="image"

@@ -60,7 +60,7 @@ export function SearchResults({ search, chosen, onOpen, onRetry }: SearchResults
               {before}
               {match && <mark>{match}</mark>}
               {after}
-              {/* Several sections begin with a page of the same name. */}
+              {/* Several sections begin with a page of the same name, so the section's name stands beside it. */}
               {type === 'page' && breadcrumbs?.[1] && <small>{breadcrumbs[1]}</small>}
             </span>
           </a>

@@ -12,7 +12,7 @@ export function excerpt(markdown: string, asked: string): { before: string; matc
 }
 
 function toPlainText(markdown: string): string {
-  // A row of a table comes with its head.
+  // A found table row comes with the head of its table, which is left out.
   const line = markdown.startsWith('|') ? (markdown.trim().split('\n').at(-1) ?? '') : markdown
   return line
     .replace(/^```.*\n/, '')

@@ -3,7 +3,7 @@ import type { SortedResult } from 'fumadocs-core/search'
 import { useEffect, useState } from 'react'
 
 export interface SearchState {
-  /** Of the text that `asked` holds. */
+  /** What was found for `asked`. */
   results: SortedResult[]
   asked: string
   hasFailed: boolean
@@ -12,7 +12,7 @@ export interface SearchState {
 
 const NOTHING = { results: [], asked: '', hasFailed: false }
 
-/** The answer to the newest text; whatever was asked before is called off. */
+/** Searches the documentation for the newest text, and cancels the search before it. */
 export function useSearch(text: string): SearchState {
   const [state, setState] = useState<Omit<SearchState, 'retry'>>(NOTHING)
   const [attempt, setAttempt] = useState(0)
@@ -40,7 +40,7 @@ async function find(text: string, signal: AbortSignal): Promise<SortedResult[] |
     const answer = await fetch(`/api/search?${new URLSearchParams({ query: text })}`, { signal })
     return answer.ok ? await answer.json() : undefined
   } catch {
-    // The window says that there was no answer.
+    // Without an answer, the search window says that the search has failed.
     return undefined
   }
 }

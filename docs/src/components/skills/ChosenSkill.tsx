@@ -12,10 +12,10 @@ import { SkillLinks } from './SkillLinks.tsx'
 
 interface ChosenSkillProps {
   skill: SkillRecord
-  /** Somebody has just chosen it, and goes on here. */
+  /** The user has just chosen the skill, so its panel takes the focus. */
   takesFocus: boolean
   isDownloading: boolean
-  /** Files that the last download came without. */
+  /** Files that were missing from the last download. */
   skipped: string[]
   download: () => void
   close: () => void
@@ -35,7 +35,7 @@ export function ChosenSkill({
   useEffect(() => {
     if (!panel.current || !takesFocus) return
     panel.current.focus({ preventScroll: true })
-    // What it would hide of the list is scrolled into sight, now and when somebody goes through the list by keys.
+    // Rows that the panel would hide are scrolled into sight, now and when somebody goes through the list by keys.
     const { style } = document.documentElement
     style.scrollPaddingBottom = `${panel.current.offsetHeight + 24}px`
     findRow()?.closest('tr')?.scrollIntoView({ block: 'nearest' })
@@ -104,7 +104,7 @@ export function ChosenSkill({
   )
 }
 
-/** Its link in the list, unless that shows others by now. */
+/** The chosen skill's link in the list. There is none if the list shows other skills by now. */
 const findRow = () => document.querySelector<HTMLElement>('.skill-table a[aria-current]')
 
 const BUILT_IN = 'Comes with Zenthari: your agents have it already, there is nothing to install.'

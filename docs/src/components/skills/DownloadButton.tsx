@@ -1,7 +1,7 @@
 import { Download, LoaderCircle } from 'lucide-react'
 
 interface DownloadButtonProps {
-  /** Without it, the button is an icon. */
+  /** Without a label, the button shows only an icon. */
   label?: string
   isRunning: boolean
   onClick: () => void

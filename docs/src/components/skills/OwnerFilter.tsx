@@ -10,7 +10,7 @@ interface OwnerFilterProps {
   open: (change: Partial<SkillQuery>) => void
 }
 
-/** The owners with the most skills. The chosen one leads back to all of them. */
+/** Filters the list by one of the owners with the most skills. A click on the chosen owner shows all skills again. */
 export function OwnerFilter({ index, query, open }: OwnerFilterProps) {
   const pill = (owner: string, label: string, count: number) => {
     const isChosen = owner === query.owner

@@ -1,10 +1,10 @@
 import { ExternalLink, GitFork } from 'lucide-react'
 import type { SkillRecord } from '#site/lib/catalogue.ts'
 
-/** The directory outside that a record's `url` opens. */
+/** The name of the outside directory to which a record's `url` leads. */
 const SKILLS_DIRECTORY_NAME = 'skills directory'
 
-/** Where a skill is found outside of this site, if it is. In the table there is only room for icons. */
+/** Links to the skill's pages outside this site, if it has any. The table only has room for their icons. */
 export function SkillLinks({ skill, iconOnly }: { skill: SkillRecord; iconOnly?: boolean }) {
   const directory = {
     href: skill.url,
@@ -16,7 +16,7 @@ export function SkillLinks({ skill, iconOnly }: { skill: SkillRecord; iconOnly?:
     : [directory, { ...directory, href: skill.github, label: 'GitHub Repo' }]
   return links.map(
     ({ href, label, icon }) =>
-      // The catalogue is written by others.
+      // The catalogue is written by others, so that only web addresses become links.
       /^https?:\/\//.test(href ?? '') && (
         <a
           key={label}

@@ -9,7 +9,7 @@ import { SkillLinks } from './SkillLinks.tsx'
 interface SkillTableProps {
   skills: SkillRecord[]
   chosen: SkillRecord | undefined
-  /** The id of the skill that is on its way. */
+  /** The id of the skill that is being downloaded. */
   downloading: string | undefined
   choose: (skill: SkillRecord) => void
   download: (skill: SkillRecord) => void

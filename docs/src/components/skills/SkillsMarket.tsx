@@ -12,7 +12,7 @@ import { useSkillList, useSkillQuery } from './use-skill-list.ts'
 
 interface SkillsMarketProps {
   index: SkillIndex
-  /** The server has drawn the page with it. */
+  /** The list with which the server has drawn the page. */
   drawn: SkillPage
   /** The skill that the address names. */
   linked: SkillRecord | undefined
@@ -30,7 +30,7 @@ export function SkillsMarket({ index, drawn, linked }: SkillsMarketProps) {
   const top = useRef<HTMLDivElement>(null)
   const turnTo = (page: number) => {
     open({ page })
-    // The numbers stand below the list, and a page is read from its beginning.
+    // The page numbers stand below the list, but the new page is read from its top.
     top.current?.scrollIntoView()
   }
 

@@ -1,6 +1,9 @@
 import type { MouseEvent } from 'react'
 
-/** A link that the page itself follows. In a new tab or window, and without scripts, it is a link like any other. */
+/**
+ * Lets the page itself follow a link on a plain click. With a modifier key, or without scripts, the browser follows it as
+ * usual.
+ */
 export const onPlainClick = (follow: () => void) => (event: MouseEvent) => {
   if (event.ctrlKey || event.metaKey || event.shiftKey || event.altKey) return
   event.preventDefault()

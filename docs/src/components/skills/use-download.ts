@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { SkillRecord } from '#site/lib/catalogue.ts'
 import { downloadAddress } from '#site/lib/catalogue-addresses.ts'
 
-/** Saves a skill's files as one JSON file. One that lacks some of them is told of to `onIncomplete`. */
+/** Saves a skill's files as one JSON file. If some of them are missing there, `onIncomplete` is told which. */
 export function useDownload(onIncomplete: (skill: SkillRecord, skipped: string[]) => void) {
   const [running, setRunning] = useState<string>()
 

@@ -22,7 +22,7 @@ export function useSkillQuery() {
       if (box.current) box.current.value = asked()
     }
     addEventListener('popstate', follow)
-    // Somebody was faster than this script.
+    // The user may have typed something before this script was there.
     if (box.current?.value.trim() !== asked())
       box.current?.dispatchEvent(new Event('input', { bubbles: true }))
     return () => {
@@ -49,7 +49,7 @@ export function useSkillQuery() {
 
 interface Answer {
   address: string
-  /** Without one, the request has failed. */
+  /** Missing if the request has failed. */
   list?: SkillPage | undefined
 }
 
@@ -77,7 +77,7 @@ const NOTHING: SkillPage = { page: 1, pageSize: 100, totalPages: 0, total: 0, sk
 
 async function fetchList(address: string, signal: AbortSignal): Promise<SkillPage> {
   const answer = await fetch(address, { signal })
-  // The catalogue has grown shorter than the address remembers.
+  // The catalogue has become shorter, and no longer has the page that the address names.
   if (answer.status === 404) return NOTHING
   if (!answer.ok) throw new Error(`The list was answered with status ${answer.status}.`)
   return answer.json()

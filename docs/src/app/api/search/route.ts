@@ -16,7 +16,7 @@ const { search } = createFromSource(source, {
   },
 })
 
-/** More than anybody reads, so that the best page is among them, wherever its words stand. */
+/** More results than anybody reads are compared, so that the best page is among them, wherever its words stand. */
 const MOST_COMPARED = 300
 const MOST_SHOWN = 60
 

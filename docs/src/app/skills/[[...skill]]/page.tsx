@@ -26,7 +26,7 @@ export async function generateMetadata({ params }: SkillsPageProps): Promise<Met
 }
 
 export default async function SkillsPage({ params, searchParams }: SkillsPageProps) {
-  // Here the framework gives the parts as they stand in the address, and decoded ones above.
+  // The framework gives a page the parts as they stand in the address, but gives `generateMetadata` decoded ones.
   const linked = await findLinked((await params).skill?.map(decodeURIComponent))
   const search = await searchParams
   const query = parseQuery({ get: (name) => [search[name]].flat()[0] ?? null })

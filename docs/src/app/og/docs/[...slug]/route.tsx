@@ -15,7 +15,7 @@ const readFont = async (weight: 400 | 700) => ({
   weight,
   data: await readFile(`${FONTS}/noto-sans-sc-chinese-simplified-${weight}-normal.woff`),
 })
-// Once for all pictures.
+// Fonts and icon are read once for all pictures.
 const fonts = Promise.all([readFont(400), readFont(700)])
 const icon = readFile(join(process.cwd(), '../resources/icon.png'), 'base64')
 

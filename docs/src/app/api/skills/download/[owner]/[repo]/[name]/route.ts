@@ -19,7 +19,7 @@ export async function GET(request: Request, { params }: Context) {
       const hint = `Could not find skill "${name}" in ${owner}/${repo}. The skill directory may not exist.`
       return Response.json({ error: 'Skill not found', hint }, { status: 404 })
     }
-    // What comes with the application lies in no repository there.
+    // A skill that comes with the application lies in no repository on GitHub.
     const isBuiltIn = (await findSkill(owner, repo, name))?.isBuiltIn
     const id = `${owner}/${repo}/${name}`
     if (request.method === 'GET') count(id, name, repo)
@@ -35,7 +35,7 @@ export async function GET(request: Request, { params }: Context) {
   }
 }
 
-/** Whoever downloads a skill gets it, counted or not. */
+/** A download must not fail because it could not be counted. */
 function count(id: string, name: string, repo: string) {
   try {
     recordSkillDownload(id, name, repo)
