@@ -110,7 +110,7 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
     // A variable of LET or LAMBDA, which stands for another part of the same formula.
     if (/^_xlpm\./i.test(name)) return false
     const meaning = findMeaning(name, sheet)
-    // The name is unknown, or may stand for cells of which some were deleted.
+    // What the name stands for is unknown or differs from cell to cell, or some of its cells may have been deleted.
     if (meaning === undefined || areCellsGone) return hasChanges
     const key = `${sheet} ${name}`.toLowerCase()
     if (!changed.has(key)) {

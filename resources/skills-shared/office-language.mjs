@@ -29,7 +29,8 @@ export function tellLanguage(office, kind, texts, before, language) {
   // New elements get the prefix "w", which is declared here for files that use another one.
   for (const { attributes, name } of roots)
     attributes['xmlns:w'] ??= attributes[`xmlns:${name.split(':')[0]}`] ?? attributes.xmlns
-  // Headers and footers are not turned, so that a letterhead stays where it is.
+  // Headers and footers are never turned to the right as a whole, only their texts in such a script. So a letterhead in
+  // Latin letters stays where it is.
   if (isTurned) for (const root of roots) directTexts(root, isRight && !/hdr|ftr/.test(root.name))
   else for (const { paragraph } of fromRight) directTexts({ children: [paragraph] }, isRight)
   if (language) for (const { paragraph } of changed) nameLanguage(paragraph, language)

@@ -133,7 +133,7 @@ export function createNumbers(numbering, listOfStyle) {
   const definitions = byId('abstractNum', 'abstractNumId')
   const known = new Map()
   const counts = new Map()
-  /** The levels at which lists have begun. A number that a list sets for its start counts only the first time. */
+  /** The levels that have had an entry. At its first entry, a list with its own start does not go on from another list. */
   const begun = new Set()
 
   /** The levels of a list, with what it changes in its definition. */

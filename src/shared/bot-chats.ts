@@ -13,8 +13,8 @@ export const CHATS = 'chats'
 export const pathOfBot = (botId: string) => ['plugins', botId]
 export const pathOfChat = (botId: string, chatId: string) => [...pathOfBot(botId), CHATS, nameFolder(chatId)]
 /**
- * Where the owner's agent works in the conversation of a chat. The chat's own agent reads only in the chat's folder, and
- * `nameFolder` never gives a name with a dot.
+ * Where the owner's agent works in the conversation of a chat. Of all folders in `CHATS`, the chat's own agent reads only
+ * that of its chat, and `nameFolder` never gives a name with a dot.
  */
 export const pathOfOwner = (botId: string, chatId: string) => [
   ...pathOfBot(botId),

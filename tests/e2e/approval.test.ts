@@ -39,8 +39,8 @@ test('what is typed while the question appears answers nothing, at any speed; th
   await page.keyboard.type('yay nay', { delay: 500 })
   expect(await question.getByText('echo 1').isVisible()).toBe(true)
 
-  // The composer still holds a half-written "Any", so letters answer the question only after an arrow key, however long the
-  // pause.
+  // The composer still holds a half-written "Any". So letters answer the question only once it was touched, for example by
+  // an arrow key, however long the pause.
   await page.waitForTimeout(3500)
   await page.keyboard.type('you')
   expect(await question.getByText('echo 1').isVisible()).toBe(true)

@@ -95,7 +95,10 @@ test('every text that a job has written can be opened, whatever came in between'
     await window.page.close()
     window.app = await window.app.restart()
   }
-  /** Waits until the host has stored all that the model has said, but for the two jobs that are to be cut off. */
+  /**
+   * Waits until the host has stored all that the model has said, and all runs are over but for those of the two jobs that
+   * are to be cut off.
+   */
   const whenStored = async () => {
     const disk = new DatabaseSync(join(window.app.dataDir, 'data.db'), { readOnly: true, timeout: 5000 })
     const over = "status <> 'running' OR job_id IN ('cron-killed', 'cron-reloaded')"

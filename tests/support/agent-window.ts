@@ -71,7 +71,7 @@ interface ModelNames {
   another?: string
 }
 
-/** The settings file in which the scripted model is chosen. */
+/** The file `config.json`, in which the scripted model is chosen. */
 export function configFor(baseUrl: string, names: ModelNames = { provider: 'Scripted', model: 'scripted' }) {
   const { seesPictures: supportsVision = false, another } = names
   const model = {

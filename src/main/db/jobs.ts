@@ -236,7 +236,8 @@ export function listResults(): StoredRun[] {
 }
 
 export function noteResult({ jobId, runId, what }: NotedResult): void {
-  // Closing a notice settles only the results that it has shown (`unread`), not those that are still on their way to it.
+  // Closing a notice settles only the results that it has shown (`unread`), not those on their way to a chat or
+  // conversation.
   const which = what === 'closed' ? "result = 'unread'" : 'result IS NOT NULL'
   const change = `UPDATE cron_runs SET result = ?, is_lost = ? WHERE job_id = ? AND id = COALESCE(?, id) AND ${which}`
   run(change, what === 'shown' ? 'unread' : null, Number(what === 'lost'), jobId, runId ?? null)

@@ -46,7 +46,7 @@ export async function sendDirectly(
   return new Promise((resolve, reject) => {
     const exchange = (agent: Agent | false | undefined) => {
       const request = send(url, { ...options, agent })
-      // With `silenceMs` 0, only the timeout of a kept connection is reported, which does not concern this request.
+      // `silenceMs` 0 means no limit.
       if (silenceMs) request.on('timeout', onSilence)
       let answered = false
       let isConnected = false

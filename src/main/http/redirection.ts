@@ -6,8 +6,8 @@ export const findNextAddress = ({ location }: IncomingHttpHeaders, from: string 
   location ? URL.parse(Buffer.from(location, 'latin1').toString(), String(from)) : null
 
 /**
- * Names the address to which a server points. No request follows it, since its key would go along. Mostly it is the same
- * address by https, or the page where a network asks for a sign-in: both help only who reads them.
+ * Names the address to which a server points, for requests that do not follow it, since their key would go along. Mostly it
+ * is the same address by https, or the page where a network asks for a sign-in: both help only who reads them.
  */
 export function tellRedirection({ statusCode, headers }: HttpResponse, from: string): string | undefined {
   const next = statusCode >= 300 && statusCode < 400 ? findNextAddress(headers, from) : null

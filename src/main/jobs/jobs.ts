@@ -169,7 +169,7 @@ function readPatch(patch: CronJobPatch, job: store.StoredJob): store.JobChange {
   if (!patch.schedule) return change
   const schedule = readSchedule(patch.schedule, now)
   checkSchedule({ ...job, ...schedule, updatedAt: now }, now)
-  // A one-time job is switched off once its time has passed. A new time switches it on again.
+  // A one-time job may have been switched off after its run. A new time switches it on again.
   const isOver = job.kind === 'at' && (job.at ?? 0) <= now
   const enabled = change.enabled ?? (isOver ? true : undefined)
   return { ...change, enabled, at: null, every: null, expr: null, ...schedule }

@@ -36,8 +36,8 @@ const MOST_STARTED_BY_HAND = 2
  */
 const MOST_LOST = 3
 /**
- * A chat's job that only tells news tells its result in each run of this number all the same. Otherwise nobody would notice
- * what the job costs, or that the chat is gone. For a job that runs each hour, that is once a day.
+ * In one of so many runs, a chat's job that tells only news reports even without any. Otherwise nobody would notice what the
+ * job costs, or that the chat is gone. For a job that runs each hour, that is once a day.
  */
 const MOST_QUIET = 24
 /**
@@ -50,7 +50,7 @@ interface ActiveRun {
   /** Set once the agent has begun. */
   startedAt?: number
   runId?: string
-  /** True when the job is over after this run. */
+  /** True when the job is deleted or switched off after this run. */
   isLast: boolean
 }
 
@@ -128,7 +128,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     active.delete(jobId)
     if (!isLast) return
     const hasFailed = run?.status !== 'success'
-    // A job that has failed stays with its error, to be tried again. One with a result stays until somebody has seen it.
+    // A job that has failed stays with its error, to be tried again. For one with a result, `noteResult` decides later.
     if (!hasFailed && !run.result) return removeOver(jobId)
     const kept = { enabled: false, ...(hasFailed && { deleteAfterRun: false }) }
     await attempt(() => store.updateJob(jobId, kept), `Job ${jobId} could not be switched off`)
@@ -176,7 +176,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
   return {
     describe,
 
-    /** A job that was due while the application was closed does not run later, but its user is told. */
+    /** Plans all jobs. Times that passed while the application was closed are not made up for, but noted as missed. */
     async load(): Promise<void> {
       const now = Date.now()
       const isOver = ({ kind, deleteAfterRun, at = 0 }: StoredJob) =>

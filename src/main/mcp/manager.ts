@@ -8,7 +8,10 @@ export class McpManager {
   readonly #clients = new Map<string, McpClientWrapper>()
   readonly #onChange: (id: string) => void
 
-  /** `onChange` is called when a connection is lost, or the server's tools, resources or prompts have changed. */
+  /**
+   * `onChange` is called when a connection is lost, after each attempt to bring it back, and when the server's tools,
+   * resources or prompts have changed.
+   */
   constructor(onChange: (id: string) => void) {
     this.#onChange = onChange
   }

@@ -40,7 +40,8 @@ async function findShared(own: FoundFile[], folder: string): Promise<FoundFile[]
 let hashes: Promise<Set<string>> | undefined
 
 /**
- * SHA-256 of each file that the application itself brings. A skill that has one of these has nothing of a stranger's in it.
+ * SHA-256 of each file that the application itself brings. The scan of a skill passes over a file with one of these hashes,
+ * since no stranger has written it, and judges the others.
  */
 export function findBuiltInHashes(): Promise<Set<string>> {
   hashes ??= Promise.all(['skills', 'skills-shared'].map((name) => listFiles(join(RESOURCES, name)))).then(

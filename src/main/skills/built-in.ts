@@ -14,7 +14,7 @@ import { fingerprintOf, takeFingerprint } from './files.ts'
 import { findSkill, installFolder } from './folders.ts'
 
 interface Copy {
-  /** Of the files that were copied last. */
+  /** Of the files that were copied last. After the user has deleted the copy, of the application's latest ones. */
   fingerprint: string
   /** False once somebody has deleted the copy, or put another skill in its place. */
   isThere: boolean

@@ -153,8 +153,8 @@ test.each(['', '.', '..', '../skills', 'a/b', 'none'])(
 test('a replacement that fails or is interrupted leaves the old skill whole', async () => {
   await install(await make('steady', { 'SKILL.md': 'first' }))
   const { tempPath } = await scan(await make('steady', { 'SKILL.md': 'second', 'more.txt': 'x' }))
-  // The replacement fails at its last step: the old skill has a folder where the new one has a file, so the font in it
-  // cannot be carried over.
+  // The replacement fails while the new copy is completed, before the old skill is moved: the old skill has a folder where
+  // the new one has a file, so the font in it cannot be carried over.
   await mkdir(join(skills, 'steady', 'more.txt'))
   await writeFile(join(skills, 'steady', 'more.txt', 'font.ttf'), Buffer.from([0, 255]))
   expect(

@@ -52,7 +52,7 @@ export function openConnectionList(
       password: secretIn(password),
       passphrase: secretIn(passphrase),
     }),
-    // An empty secret is stored elsewhere, so its field is left out of the file.
+    // An empty secret is stored elsewhere, or there is none. Either way, the file gets no field for it.
     withSecrets: (entry, secrets) =>
       Object.fromEntries(
         Object.entries({ ...entry, ...secrets }).filter(([name]) => secrets[name] !== ''),

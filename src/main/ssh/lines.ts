@@ -87,8 +87,8 @@ export function createLines({ list, onChangedKey }: Options) {
       new Server(async () => open(await find(connectionId), signal)),
 
     /**
-     * Ends the lines of connections that were edited or deleted: files must not go to the old server and commands to the new
-     * one.
+     * Ends the lines of connections that were deleted, or that now lead to another place or user: files must not go to the
+     * old server and commands to the new one.
      */
     follow(connections: SshConnection[]): void {
       for (const [id, { server, connection: before }] of servers) {

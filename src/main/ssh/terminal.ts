@@ -50,7 +50,7 @@ export class Terminal {
   #line: Line | undefined
   #address: string | undefined
   #channel: ClientChannel | undefined
-  /** What was typed while the shell is on its way: it gets that first. */
+  /** What was typed while the shell is on its way. It gets that after `defaultDirectory` and `startupCommand`. */
   #typedAhead: (string | Uint8Array)[] = []
   #typedAt = Number.NEGATIVE_INFINITY
   /** As its view has told it last, also while there is no shell. */

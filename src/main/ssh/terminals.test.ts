@@ -117,7 +117,7 @@ test('a lost line is told, and connected again the terminal goes on below; `exit
 
   app.send('SshService.resizeTerminal', { sessionId: 'one', cols: 91, rows: 33 })
   const connecting = connect()
-  // The shell is still on its way. What is typed meanwhile comes before everything else.
+  // The shell is still on its way. It gets what is typed meanwhile once it has started, after `startupCommand`.
   type('echo "afte"r; stty size\n')
   expect(await connecting).toEqual({ success: true })
   await expect.poll(text).toMatch(/before[\s\S]*after\r\n33 91/)

@@ -71,7 +71,8 @@ export interface FoundWords {
 
 export interface DbEvents {
   /**
-   * The host has changed a conversation by itself, for example for a bot. Changes that the page asked for are not reported.
+   * A service of the host has changed a conversation, for example for a bot. Changes that the page makes through `DbService`
+   * are not reported.
    */
   sessionChanged: SessionChange
 }

@@ -38,7 +38,7 @@ export interface SkillsService {
   /** Deletes what was put aside. */
   cleanupTemp(args: { tempPath: string }): Done | Failed
 
-  /** Like the operations below, fails with the code "NO_SERVER" when the settings name no skills server. */
+  /** Here and below, a failure with the code "NO_SERVER" says that the settings name no skills server. */
   listMarketSkills(args: {
     /** Without it, what others have published on the skills server. */
     provider?: 'skillsmp'
@@ -60,7 +60,7 @@ export interface SkillsService {
 }
 
 export interface SkillsEvents {
-  /** Skills were added or removed, or the description of one has changed. */
+  /** Skills were added or removed, or something in the folder of one has changed, such as its text. */
   skillsChanged: null
 }
 

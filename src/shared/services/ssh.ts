@@ -159,7 +159,7 @@ export type SshConnectionChange = Partial<
  * - SIGN_IN_REFUSED: the server does not accept the password or key
  * - SIGN_IN_OTHER: the server wants a key in place of a password, or more than one of them
  * - CONNECTION_LOST: it was there, and what was asked for may have been done or not
- * - LEADS_ELSEWHERE: it leads to another machine than the `address` that was given
+ * - LEADS_ELSEWHERE: its user, host or port has changed since the work or the terminal there began
  */
 export type SshFailureCode =
   | 'NO_CONNECTION'

@@ -68,7 +68,7 @@ export async function startLyingSshServer(): Promise<LyingSshServer> {
       const session = accept()
       session.on('pty', (accept) => accept?.())
       session.on('exec', (accept, _reject, { command }) => {
-        // Commands without a script are questions that the host asks before it opens a terminal.
+        // The host sends each command as a script, which the shell reads from its input. No other command is answered.
         if (command.includes('$(cat)')) readScript(accept())
         else accept().close()
       })

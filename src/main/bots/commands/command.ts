@@ -14,7 +14,10 @@ export interface CommandContext {
   /** The bot's own, for all of its chats. */
   workingFolder: string
   conversations: Conversations
-  /** Ends the answers under way in this conversation. Settles once the page has stored what was written of them. */
+  /**
+   * Ends the answers to this chat, but not what the bot's owner does in the conversation. Settles once the page has stored
+   * what was written of them, or has not answered in time.
+   */
   endAnswers(): Promise<void>
 }
 

@@ -230,7 +230,8 @@ const toCardText = (text: string) =>
   )
 
 /**
- * Reads a text that is itself a message in the platform's form, such as a rich text or a card. Undefined for any other text.
+ * Reads a text that is itself a message in the platform's form, such as a rich text or a card. Undefined for any other text,
+ * and for a message that mentions the whole group or too many people.
  */
 function readEnvelope(text: string): { type: string; content: string } | undefined {
   if (!text.trimStart().startsWith('{')) return undefined

@@ -40,8 +40,8 @@ export const mediaTypeOf = (file: string) =>
   MEDIA_TYPES[extname(file).slice(1).toLowerCase()] ?? 'application/octet-stream'
 
 /**
- * The browser gives a sandboxed page these kinds of files only with a CORS header, since such a page has no origin of its
- * own.
+ * Kinds of files for which a sandboxed page may need a CORS header, since it has no origin of its own: fonts, modules, and
+ * scripts and styles with `crossorigin`.
  */
 const ASKING = ['font', 'script', 'style']
 

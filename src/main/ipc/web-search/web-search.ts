@@ -49,7 +49,7 @@ export function registerWebSearchHandlers({ channel, desktop }: Host): void {
   })
 }
 
-/** `message` may repeat the query or the key, as engines do in their answers, so only `loggable` goes into the log. */
+/** `message` may repeat the query, as engines do in their answers, so only `loggable` goes into the log. */
 class SearchError extends Error {
   readonly loggable: string
   readonly refusal: SearchRefusal | undefined

@@ -45,7 +45,7 @@ export interface ChatActions extends MessageActions {
    * tool call, waits for it. It never fails: what the disk refuses is saved later, and the user is told.
    */
   whenStored(sessionId: string): Promise<void>
-  /** Loads only messages that are missing in memory, unless forced. */
+  /** Loads all messages of the session, unless they are in memory already. With `force`, loads them in any case. */
   loadSessionMessages(sessionId: string, force?: boolean): Promise<void>
   /** Takes over what the host has changed in the session's row, or the session as a whole when it is new. */
   loadSessionRow(sessionId: string): Promise<void>

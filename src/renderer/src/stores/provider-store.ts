@@ -40,7 +40,9 @@ interface ProviderActions {
   updateModel(providerId: string, modelId: string, patch: ModelFields): void
   removeModel(providerId: string, modelId: string): void
   toggleModelEnabled(providerId: string, modelId: string): void
-  /** Replaces the models by those that the service lists. */
+  /**
+   * Replaces the provider's models by exactly these. Those that must stay, such as the user's own, have to be among them.
+   */
   setProviderModels(providerId: string, models: ModelRecord[]): void
 
   /** Without `modelId`, the provider's default model is chosen. */

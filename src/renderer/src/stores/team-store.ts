@@ -131,7 +131,7 @@ function arrange(teams: Team[], shownSessionId: string | null) {
   return { activeTeam, backgroundTeams: teams.filter((team) => team !== activeTeam) }
 }
 
-/** All teams at work, in the order in which they started. */
+/** All teams that have not ended, even when all their members have stopped, in the order in which they started. */
 function teamsOf({ activeTeam, backgroundTeams }: TeamState): Team[] {
   const teams = activeTeam ? [...backgroundTeams, activeTeam] : backgroundTeams
   return teams.toSorted(byAge)

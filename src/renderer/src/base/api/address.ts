@@ -32,8 +32,8 @@ export function operationUrl(base: string, operation: string): string {
   const azure = AZURE.exec(base)?.[0]
   if (azure) {
     const deployment = DEPLOYMENT.exec(path)?.[0]
-    // The address of an Azure deployment serves only `/chat/completions`. All other operations lie below `/openai/v1`, which
-    // an Azure address may lack.
+    // The address of an Azure deployment serves only `/chat/completions`. Anything else goes below `/openai/v1`, unless the
+    // address already ends in "/v1" or "/models".
     if (deployment && operation === '/chat/completions')
       return `${azure}${deployment}${operation}?${query || AZURE_VERSION}`
     if (deployment || !/\/v1$|\/models$/i.test(path)) return `${azure}/openai/v1${operation}`

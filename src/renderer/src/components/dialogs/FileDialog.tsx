@@ -24,7 +24,7 @@ export interface FileDialogProps {
   onAnswer(path: string | null): void
 }
 
-/** The folder in which the last dialog was closed. The next one opens there. */
+/** The folder in which the user last chose something. The next dialog opens there, unless it is to open elsewhere. */
 let lastFolder: string | undefined
 
 export function FileDialog({ request, open, onAnswer }: FileDialogProps) {

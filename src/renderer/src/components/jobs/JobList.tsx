@@ -44,7 +44,7 @@ function usePlaces() {
     setHeld((before) => before ?? new Map(jobs.map(({ id, enabled }) => [id, enabled])))
   }
   const letGo = ({ currentTarget }: { currentTarget: HTMLElement }) => {
-    // The focus reaches its new element only with the next frame.
+    // While `blur` is handled, the next element does not have the focus yet, so this looks with the next frame.
     requestAnimationFrame(() => {
       if (!currentTarget.matches(':hover, :focus-within')) setHeld(undefined)
     })

@@ -92,7 +92,7 @@ export function scheduleLabel({ kind, at, every, expr }: CronJob['schedule']): s
   return every ? texts.t('every', { ns: 'jobs', interval: formatInterval(every) }) : '—'
 }
 
-/** The error of a run in the user's language, such as why it failed. */
+/** The error of a run as it was stored. Only `MISSED` and `CUT_OFF` are put into the user's language here. */
 export function errorOf({ error }: CronRun): string | undefined {
   if (error === MISSED) return texts.t('missedRun', { ns: 'jobs' })
   return error === CUT_OFF ? texts.t('cutOff', { ns: 'jobs' }) : error

@@ -22,8 +22,8 @@ export interface MarkdownContentProps {
   /** Set while the text still grows: the code at its end is coloured once it is finished. */
   skipHighlight?: boolean
   /**
-   * Set for an answer in a conversation: it shows at any length, and its end is drawn first, since that is what the user
-   * reads.
+   * Set for an answer in a conversation: `AnswerContent` has limited its length already, and its end is drawn first, since
+   * that is what the user reads.
    */
   isAnswer?: boolean | undefined
 }

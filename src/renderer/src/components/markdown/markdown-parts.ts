@@ -1,6 +1,6 @@
 import { type ComponentType, createContext, type ReactNode } from 'react'
 
-/** What is drawn in another way in texts that are no answers, such as files. */
+/** What a text, be it an answer or a file, draws in a way of its own, such as its links to files. */
 export const MarkdownParts = createContext<{
   /** For pictures on this machine, which an answer only names. */
   Picture?: ComponentType<{ address: string; name: string }>

@@ -64,7 +64,8 @@ async function lookAtBytes(
   // When nobody knows whether the file has changed, the viewer reads it again, unless that would take edits from the user.
   { hasChanged = !findFile(name)?.isModified, isWanted = false }: Reading,
 ): Promise<FileEvent | Failed> {
-  // `most: 0` reads nothing: it fails with EFBIG for a file that can be read, and else with what is wrong with it.
+  // `most: 0` reads nothing: a readable file fails with EFBIG, unless it is empty. Any other fails with what is wrong with
+  // it.
   const found = await filesOf(name)('readText', { path: name.filePath, most: 0 })
   if (found.error !== undefined && found.code !== 'EFBIG') return found
   const isOwnWrite = hasChanged && (await isLastWritten(name))

@@ -3,7 +3,10 @@ import { latestFirst } from '../session-list/arrange-sessions.ts'
 
 type Place = Pick<Session, 'id' | 'updatedAt'> & { pinned?: boolean | undefined }
 
-/** The conversation next to the active one, by their last change. Behind the last comes the first again. */
+/**
+ * The conversation next to the active one: pinned ones come first, then the others by their last change. Behind the last
+ * comes the first again.
+ */
 export function findNeighbour(sessions: Place[], activeId: string | null, step: 1 | -1): string | undefined {
   const order = latestFirst(sessions, ({ updatedAt }) => updatedAt)
   const index = order.findIndex(({ id }) => id === activeId)

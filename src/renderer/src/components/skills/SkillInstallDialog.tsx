@@ -224,7 +224,7 @@ function Finding({ risk: { severity, category, detail, file, line, more } }: { r
 }
 
 const SKILL_FILE = 'SKILL.md'
-/** Longer files can't be opened here: nobody reads them beside a list, and drawing them takes a while. */
+/** Longer files, except SKILL.md, can't be opened here: nobody reads them beside it, and drawing them takes a while. */
 const LONGEST_SHOWN = 200_000
 
 function Contents({ scan: { files, skillMdContent, texts } }: { scan: SkillScanResult }) {

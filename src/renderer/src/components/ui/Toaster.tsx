@@ -36,8 +36,8 @@ const HEAD = { offset: { top: 4 }, width: 'min(440px, 100vw - 290px)' }
 const MOVED_MS = 150
 
 /**
- * Mounted once; `toast` of sonner then shows a notice with a title, a description line and an action from anywhere. With
- * `atHead`, notices stand at the head of the window, where the user writes in its foot and clicks on it.
+ * Mounted once; `toast` of sonner then shows a notice with a title, a description line and an action from anywhere. `atHead`
+ * puts the notices at the head of the window, for when the user writes and clicks at its foot.
  */
 export function Toaster({ atHead = false }: { atHead?: boolean }) {
   const { t } = useTranslation('controls')

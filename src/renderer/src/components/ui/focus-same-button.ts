@@ -1,6 +1,6 @@
 /**
- * Focuses the same button in the next row, since the button's own row is about to go: the keyboard stays in the list.
- * Answers false when it was the last row.
+ * Focuses the same button in the next row, or in the previous one if there is no next: the button's own row is about to go,
+ * and the keyboard stays in the list. Answers false when it was the only row.
  */
 export function focusSameButton(button: HTMLElement): boolean {
   const row = button.closest('li, article')

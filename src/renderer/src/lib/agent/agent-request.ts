@@ -58,8 +58,8 @@ export function getRetryDelay(
 ): number | undefined {
   const failure: Failure = error instanceof Error ? error : { message: String(error) }
   const { status = 0, retryAfterMs = 0 } = failure
-  // A status of 200 is refused too: the network has sent its sign-in page in the place of the service's answer, and would
-  // again.
+  // A status below 400 is refused too: no answer came but a page, such as a network's sign-in, or a refusal that the service
+  // reports as a success. Another attempt would bring the same.
   const isRefused = status > 0 && status < 500 && status !== 429 && status !== 408
   // Some services call an empty balance a rate limit.
   const kind = findFailureKind(failure)

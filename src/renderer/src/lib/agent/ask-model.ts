@@ -12,7 +12,7 @@ interface Question {
   signal: AbortSignal
   /** An answer that was cut off, such as by its length limit, is no failure: its beginning is enough. */
   mayBeCutOff?: boolean
-  /** Called with the whole answer so far, each time that it has grown. */
+  /** Called with the whole answer so far, each time that it changes. It is empty again when the answer begins anew. */
   onText?(said: string): void
   onUsage?(usage: TokenUsage): void
 }

@@ -47,8 +47,8 @@ Reply with ONLY a JSON object in this exact format (no markdown, no explanation)
 {"title":"your title here","icon":"icon-name"}`
 
 /**
- * Stops a model on the user's own network that is naming a conversation. It gives way to the next answer, after which it
- * tries again.
+ * Stops a model on the user's own network that is naming a conversation. It gives way to the next answer in any
+ * conversation. The name is tried again after the next answer in its own.
  */
 let naming: AbortController | undefined
 

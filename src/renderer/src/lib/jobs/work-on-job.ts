@@ -44,8 +44,8 @@ type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFold
 }
 
 /**
- * How many jobs of one person in a chat work at once. Twenty may be due in the same minute, and others want something of the
- * same model.
+ * By bot and person: limits how many jobs that somebody has planned in a bot's chats work at once. Twenty may be due in the
+ * same minute, and others want something of the same model.
  */
 const places = new Map<string, ConcurrencyLimiter>()
 const MOST_AT_ONCE = 3

@@ -39,8 +39,8 @@ export async function ensureProviderAuthReady(providerId: string): Promise<boole
 }
 
 /**
- * The access token to send now; undefined for a provider without OAuth. Fails when the token has expired and cannot be
- * renewed.
+ * The access token to send now; undefined for a provider without OAuth. Fails when the token has expired and its renewal
+ * fails. A token that has no renewal is answered as it is.
  */
 export async function keepSignedIn(providerId: string): Promise<string | undefined> {
   const { authMode, oauth } = getProviderById(providerId) ?? {}

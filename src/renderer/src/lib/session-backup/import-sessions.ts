@@ -55,7 +55,7 @@ async function importSessions(
 
 async function addSessions(file: Blob, allowFolders: AllowFolders): Promise<number> {
   const { sessions, loadFromDb, setActiveSession } = useChatStore.getState()
-  // The list on screen may lack conversations: those of bots after "Delete all", or all when it could not be read.
+  // The list on screen may lack conversations: older ones right after the start, or all when it could not be read.
   const stored = await ipcClient.invoke('DbService.listSessions')
   const known = [...stored, ...sessions].map(({ id }) => id)
   const here = new Set([

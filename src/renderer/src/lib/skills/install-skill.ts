@@ -129,7 +129,7 @@ function explain(error: unknown, config: ProviderConfig): string {
   return reasons[code]
 }
 
-/** Installs the skill once its review is over. Answers the name of what was installed. */
+/** Installs the skill, but does nothing while its review is running. Answers the name of what was installed. */
 export async function confirmInstall(): Promise<string | undefined> {
   const { pending, note, end } = useInstallStore.getState()
   if (!pending?.scan || pending.isInstalling || pending.review.state === 'running') return undefined

@@ -214,7 +214,8 @@ const cronListHandler: ToolHandler = {
     if (!jobs.length) return JSON.stringify({ total: 0, jobs: [], message: 'No cron jobs scheduled.' })
     const listed = jobs.map(({ id, name, schedule, prompt, agentId, ...job }) => ({
       ...{ id, ...nameMaker(job, context), schedule },
-      // Plans of people in a chat are left out: once an agent has read them, the user is asked about all further calls.
+      // Plans of people in a chat are left out: once an agent has read them, auto-approve and earlier approvals do not
+      // count.
       ...((context.bot || job.madeBy !== 'chat') && {
         name,
         prompt: prompt.slice(0, LISTED_PROMPT),
@@ -233,7 +234,7 @@ const cronListHandler: ToolHandler = {
   },
 }
 
-/** People in a bot's chat see nothing of the jobs of others, nor of those that its owner has made there for himself. */
+/** People in a bot's chat see the jobs that any of them has made there, but none of other chats or of the bot's owner. */
 async function listOwn(context: ToolContext): Promise<CronJob[]> {
   const { bot, ipc } = context
   if (!bot) return orThrow(await ipc.invoke('CronScheduler.listJobs', {}))
@@ -258,7 +259,7 @@ function tellMaker(job: JobMaker, context: ToolContext): { madeBy?: string } {
   return nameMaker(job, context)
 }
 
-/** In a chat nobody is named, since people see only their own jobs there. */
+/** In a chat no maker is named, since only jobs that its own people have made are listed there. */
 function nameMaker(job: JobMaker, { bot }: ToolContext): { madeBy?: string } {
   if (bot) return {}
   if (job.madeBy !== 'chat') return { madeBy: 'the user' }

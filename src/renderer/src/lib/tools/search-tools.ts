@@ -144,7 +144,10 @@ function describeNotSearched(folders: string[], searched: unknown): string {
   return named.length ? `Not searched: ${listShortly(named)}. To search one of them, name it in "path".` : ''
 }
 
-/** Documents are counted by their kinds, since an office has thousands of them. How to read them matters to few searches. */
+/**
+ * Tells only how many documents there are and of which kinds, since an office has thousands. How to read them matters to few
+ * searches.
+ */
 function describeDocuments(names: string[]): string {
   const kinds = [...new Set(names.map((name) => name.slice(name.lastIndexOf('.')).toLowerCase()))].sort()
   if (!kinds.length) return ''

@@ -8,7 +8,10 @@ import type { ToolContext } from './tool-types.ts'
 
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed'] satisfies TaskItem['status'][]
 
-/** The task list of a session. Without a session, it has the tasks of all sessions in this window. */
+/**
+ * The task list of a session. Without one, `list` gives the tasks on screen, `get` and `update` find any task in memory, and
+ * `create` fails.
+ */
 export function createSessionTasks({ sessionId, bot }: Pick<ToolContext, 'sessionId' | 'bot'>): TaskBoard {
   const { addTask, getTask, getTasks, getTasksBySession, updateTask, deleteTask } = useTaskStore.getState()
   const isForChat = bot !== undefined

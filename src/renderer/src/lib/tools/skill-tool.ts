@@ -28,7 +28,6 @@ export async function nameSkills(registry: ToolRegistry): Promise<void> {
   const { isLoaded, error, loadSkills } = useSkillsStore.getState()
   if (!isLoaded || error !== undefined) await loadSkills()
   const description = buildSkillDescription(useSkillsStore.getState().skills)
-  // An unchanged description is not registered again: the model's server charges less for a text that it already knows.
   if (description !== known) registry.register(createSkillHandler(description))
 }
 

@@ -48,7 +48,10 @@ export interface ToolHandler {
   answersUser?: boolean
   /** An agent leads its team with it. */
   leadsTeam?: boolean
-  /** Whether the members of a team have it, whatever their lead has. Without a rule, they have it if their lead does. */
+  /**
+   * Whether the members of a team have it, whatever their lead has. Without a rule, they have it if their lead does, unless
+   * the user has to answer it.
+   */
   forTeammates?: 'always' | 'never'
   /** Whether the settings switch the tool on. While this gives `false`, no model is offered it. */
   isOn?(settings: AppSettings): boolean

@@ -9,7 +9,7 @@ export function registerWebSearchTool(registry: ToolRegistry): void {
   registry.register(webSearchHandler)
 }
 
-/** These providers are searched in a window that the user sees. */
+/** These providers only open their hits in the user's own browser. The agent gets none of them. */
 const SEARCHING_IN_WINDOWS = ['google', 'bing', 'baidu']
 
 /** In characters. Each later request carries along what a search has brought. An agent that wants a whole page opens it. */

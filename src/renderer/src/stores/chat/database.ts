@@ -17,7 +17,7 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
     if (session) messageWrites.forget(id)
     return session && saveSession(session)
   })
-  /** Sends changes that are made by a run only after the run's next request to the model. */
+  /** Holds back what a run changes for a few milliseconds, so that its next request to the model goes out first. */
   const send = (request: () => Promise<unknown>) =>
     isCalmChange() ? new Promise((resolve) => holdRequests(() => resolve(request()))) : request()
 

@@ -50,8 +50,8 @@ export function isToolResults({ role, content }: UnifiedMessage): boolean {
 }
 
 /**
- * Whether a turn begins with this message: it holds words of the user or of a team. What a scheduled job has brought waits
- * for no answer.
+ * Whether a turn begins with this message: it holds words of the user, of a team or of people in a bot's chat. What a
+ * scheduled job has brought waits for no answer.
  */
 export const isQuestion = (message: UnifiedMessage) =>
   message.role === 'user' && message.source !== 'job' && !isToolResults(message) && !isSummary(message)

@@ -5,9 +5,9 @@
 const HIDDEN = /((?:[ \t]*\n){5,}|[ \t]{60,})|[[\p{Cc}\p{Cf}\p{DI}\p{Z}\u2800]--[ \n\t]]/gv
 
 /**
- * Letters that look like Latin ones. They show as their code where a name mixes them with Latin letters, or has a part made
- * of them alone: such an address, file or program is not the one that it seems to be. Names in the user's own alphabet stay
- * as they are.
+ * Letters that look like Latin ones. In a name with Latin letters, they show as their code in each part (between dots and
+ * hyphens) that mixes them with Latin letters or has no others: such an address, file or program is not the one that it
+ * seems to be. Names in the user's own alphabet stay as they are.
  */
 const NAME = /[\p{L}\p{M}\p{N}.-]+/gu
 const PART = /[^.-]+/g

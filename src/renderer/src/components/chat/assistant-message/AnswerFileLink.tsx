@@ -8,7 +8,9 @@ interface AnswerFileLinkProps {
   children?: ReactNode
 }
 
-/** A link to a file. Models name the files that they have made from the conversation's folder. */
+/**
+ * A link to a file. A relative address counts from the conversation's folder, as models name the files that they have made.
+ */
 export function AnswerFileLink({ address, children }: AnswerFileLinkProps) {
   const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)

@@ -28,7 +28,10 @@ interface ComposerNoticesProps {
   onSelectFolder: (() => void) | undefined
 }
 
-/** What the user has to know before sending. A click on a notice leads to where it can be settled. */
+/**
+ * What the user has to know before sending. Where something can be done about it, a click on the notice or its button leads
+ * there.
+ */
 export function ComposerNotices({
   sessionId,
   needsFolder,

@@ -24,7 +24,10 @@ interface ComposerToolbarProps {
   onSelectSkill(name: string): void
 }
 
-/** Options for the next messages. Model and folder belong to the conversation, the others hold for all of them. */
+/**
+ * Options for the next messages. Model, folder and plan mode belong to the conversation; web search and thinking hold for
+ * all.
+ */
 export function ComposerToolbar({
   isStreaming,
   workingFolder,

@@ -47,7 +47,10 @@ export async function readStoredDrafts(): Promise<Map<string, Draft>> {
   )
 }
 
-/** A draft is written when typing pauses. An empty one is removed at once, since a sent message must not come back. */
+/**
+ * A draft is written soon after a change, also while the user goes on typing. An empty one is removed at once, since a sent
+ * message must not come back.
+ */
 export function storeDraft(id: string, draft: Draft): void {
   waiting.set(id, draft)
   const isGone = !draft.text && !draft.longTexts.length && !draft.images.length

@@ -10,8 +10,8 @@ export interface GrepMatch {
 }
 
 /**
- * Undefined for an output that is no list of matches. Where the output was cut, the last match may be incomplete and is left
- * out.
+ * Undefined for an output that is no list of matches. Where the output was cut, the last match may have only a part of its
+ * text; it is left out if it has none.
  */
 export function readMatches(output: string): GrepMatch[] | undefined {
   const parsed = parseJson(output)

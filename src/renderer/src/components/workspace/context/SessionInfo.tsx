@@ -21,7 +21,7 @@ export function SessionInfo({ sessionId }: { sessionId: string }) {
   )
   const createdAt = useChatStore((state) => state.getActiveSession()?.createdAt ?? 0)
   const approved = useAgentStore((state) => state.approvedToolNames)
-  // The approval of a tool holds until the run ends.
+  // The approval of a tool holds as long as the agent or its team is at work.
   const allowed = useIsAtWork(sessionId) ? approved : []
   return (
     <section className="workspace-section">

@@ -9,7 +9,7 @@ export interface FileActions {
   rename(row: EntryRow): void
   copy(row: EntryRow): void
   remove(row: EntryRow): void
-  /** Further commands, which stand first in the menu. For trees that are not beside a conversation, such as a server's. */
+  /** Further commands for the files of a server, which stand first in the menu. */
   more?: ((row: EntryRow, run: Run) => MenuEntries) | undefined
 }
 

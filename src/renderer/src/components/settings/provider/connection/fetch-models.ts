@@ -26,8 +26,8 @@ export function handleFetchModels(shown: ProviderRecord): Promise<void> {
         const title = texts.t('provider.noModelsFound', { ns: 'settings' })
         return report('info', 'fetching', provider, { title })
       }
-      // The list for a signed-in account is complete: a model that it lacks was withdrawn, and is removed even if it is in
-      // use.
+      // The list for a signed-in account is complete: a model that it lacks was withdrawn. It is removed even if it is in
+      // use, unless the user has edited it.
       const isWhole = findPreset(builtinId)?.cataloguePath !== undefined
       const mustStay = (modelId: string) => !isWhole && isInUse(id, modelId)
       const models = mergeCatalogue(entries, readModels(id), builtinId, mustStay)

@@ -12,8 +12,8 @@ export interface CellFormat {
 }
 
 /**
- * Built-in formats that depend on the country, by the number that stands for them in files. The package knows the codes of
- * the others.
+ * Built-in formats, by the number that stands for them in files: those that depend on the country, and 47, whose code the
+ * package has without the colon. The package knows the codes of the others.
  */
 const BUILT_IN = new Map([
   [14, LOCAL_DATE],
@@ -84,7 +84,7 @@ function showAs(code: string, value: number, date1904 = false, stored = value): 
   }
 }
 
-/** Longer numbers would lose some of their digits, and those that begin with a zero are codes: both stay texts. */
+/** Longer numbers would lose some of their digits, and those with a needless zero ("007") are codes: both stay texts. */
 const NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,14})?$/
 
 function readNumber(typed: string): number | string {

@@ -3,8 +3,8 @@ import JSZip from 'jszip'
 import { attribute, tagsOf } from './xml.ts'
 
 /**
- * In bytes, for all unpacked parts together: a megabyte of zeros may unpack to a thousand. The largest sheets have a tenth
- * of this.
+ * In bytes, for all that is read from one archive; a part that is read twice counts twice. A megabyte of zeros may unpack to
+ * a thousand. The largest sheets have a tenth of this.
  */
 const LARGEST_CONTENT = 400 * 1024 * 1024
 
