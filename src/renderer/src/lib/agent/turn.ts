@@ -56,6 +56,7 @@ export async function prepareTurn(sessionId: string, isForWork = true): Promise<
 async function hasFolder({ id, mode, workingFolder, sshConnectionId }: Session): Promise<boolean> {
   // Earlier versions stored a working folder as it was typed, and the host does not know what "~/app" is.
   if (!workingFolder || sshConnectionId || mode === 'chat' || beginsAtHome(workingFolder)) return true
+  // Reading a folder that is there fails at once with another code, while listing a large one takes a while.
   const found = await ipcClient.invoke('FsService.readText', { path: workingFolder, limit: 1, most: 1 })
   if (found.error === undefined || found.code !== 'ENOENT') return true
   const choose = async () => {
