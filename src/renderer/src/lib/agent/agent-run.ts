@@ -94,17 +94,12 @@ function contextOf({ session, signal }: AgentRun): ToolContext {
 function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
     const { sessionId } = run
-    const hasWritten = getPendingSessionMessages(sessionId).some(({ source }) => !source)
     const requiresApproval = findApprovalNeed(toolCall, {
       ...toolCallsOf(useAgentStore.getState(), sessionId),
       autoApprove: useSettingsStore.getState().autoApprove,
       holdsChat: holdsChat(sessionId),
-      hasWritten,
     })
     if (!requiresApproval) return true
-    // The user has written a message that waits for the end of this run. A question about the call would hold it up until he
-    // is back. Helpers ask all the same: their work does not end for the message, and they would try the call for ever.
-    if (hasWritten && !toolCall.askedBy) return 'notBegun'
     return useAgentStore.getState().requestApproval(sessionId, { ...toolCall, requiresApproval }, signal)
   }
 }

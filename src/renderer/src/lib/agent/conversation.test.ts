@@ -208,7 +208,7 @@ test('what the user writes meanwhile comes next, before anything that the model 
   ])
 })
 
-test('a message waits for the calls of the answer under way that ask nothing, and the work goes on with it', async () => {
+test('a message waits for the calls of the answer under way, and the work goes on with it', async () => {
   const id = open()
   page.model.setScript([
     [
@@ -227,7 +227,7 @@ test('a message waits for the calls of the answer under way that ask nothing, an
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Right'), SOON)
   expect(transcript(id).slice(1, 3)).toEqual([
     'assistant:  Change(1) Look(2) Change(3) <cut_off>',
-    `user: =changed 1 =seen 2 =${ending('notBegun').error}`,
+    'user: =changed 1 =seen 2 =changed 3',
   ])
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toMatch(
     /Your work was interrupted for this message.*And then 4/,

@@ -221,28 +221,20 @@ test('every question names who asks, one answer settles it, and a stop ends them
   expect(team(lead)?.tasks.map(({ status }) => status)).toEqual(['in_progress', 'in_progress', 'pending'])
 })
 
-test('one yes holds for the task of a helper, but not while its user has written, nor after a no', async () => {
+test('one yes holds for the task of a helper, also while a message of its user waits', async () => {
   const debug = call('Task', { subagent_type: 'Debugger', description: 'Tidy up', prompt: 'Tidy up' })
   const written = Promise.withResolvers<void>()
-  const steps = ['1', '2', '3', '4', '5'].map((at) => [bash(`echo ${at}`)])
-  steps[2]?.unshift({ until: written.promise })
-  play({ lead: [[debug], ...steps] })
+  play({ lead: [[debug], [bash('echo allowed')], [{ until: written.promise }, bash('echo unasked')]] })
   const lead = open()
-  const answer = async (isAllowed: boolean) => {
-    await until(() => pending(lead).length)
-    const [{ id = '', input, requiresApproval } = {}] = pending(lead)
-    parts.useAgentStore.getState().resolveApproval(id, isAllowed, lead)
-    return [input?.command, requiresApproval]
-  }
+  const isAnswered = (command: string) =>
+    page.model.requests.some(({ body }) => JSON.stringify(body).includes(command))
   await send('Go', lead)
-  expect(await answer(true)).toEqual(['echo 1', true])
-  await until(() => page.model.requests.some(({ body }) => JSON.stringify(body).includes('echo 2')))
-  await send('Wait! Not that one', lead)
+  await until(() => pending(lead).length)
+  parts.useAgentStore.getState().resolveApproval(pending(lead)[0]?.id ?? '', true, lead)
+  await until(() => isAnswered('echo allowed'))
+  await send('And tell me when it is done', lead)
   written.resolve()
-  expect(await answer(true)).toEqual(['echo 3', 'this time'])
-  expect(await answer(false)).toEqual(['echo 4', 'this time'])
-  parts.replaceSessionPendingMessages(lead, [])
-  expect(await answer(true)).toEqual(['echo 5', true])
+  await until(() => isAnswered('echo unasked'))
 })
 
 test('a teammate goes on when the turn of its lead ends, and a lead that is left alone is not told to wait', async () => {

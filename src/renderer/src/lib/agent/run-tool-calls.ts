@@ -1,7 +1,7 @@
 /** Runs the tool calls of one answer, one after another; only sub-agents that are called in a row begin together. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import { type CallEnding, ending } from '../../stores/chat/call-endings.ts'
+import { ending } from '../../stores/chat/call-endings.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { type BegunCall, prepareCalls } from './begin-calls.ts'
 import type { GeneratedCall } from './model-answer.ts'
@@ -30,8 +30,8 @@ export async function* runToolCalls(
         yield { type: 'tool_call_approval_needed', toolCall }
         const isAllowed = await unlessAborted(approve(toolCall, signal), signal)
         if (signal.aborted) return undefined
-        if (isAllowed !== true) {
-          yield deny(toolCall, isAllowed || (isUnwatched ? 'unattended' : 'denied'))
+        if (!isAllowed) {
+          yield deny(toolCall)
           continue
         }
       }
@@ -57,8 +57,8 @@ export async function* runToolCalls(
   }
   return results
 
-  function deny(call: ToolCallState, reason: CallEnding): AgentEvent {
-    const failure = ending(reason)
+  function deny(call: ToolCallState): AgentEvent {
+    const failure = ending(isUnwatched ? 'unattended' : 'denied')
     const result = { toolUseId: call.id, content: failure.error, isError: true, failure }
     results.push(result)
     return { type: 'tool_call_result', toolCall: { ...call, status: 'error', failure }, result }

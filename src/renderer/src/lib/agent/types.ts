@@ -50,8 +50,8 @@ export interface ContextLimits {
   remind?: (() => string[]) | undefined
 }
 
-/** The signal is that of the run that makes the call. "notBegun": nobody was asked, since the user has written meanwhile. */
-export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean | 'notBegun'>
+/** The signal is that of the run that makes the call. */
+export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean>
 
 /** What a tool learns of the run that calls it, so that others can go on with the same rights. */
 export interface CallingRun extends Pick<AgentLoopConfig, 'tools'> {

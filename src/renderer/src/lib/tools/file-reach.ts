@@ -160,9 +160,8 @@ async function checkForReading(path: string, context: ToolContext): Promise<stri
   const isPackage = namesBelow(target, '').includes('NODE_MODULES')
   if (isPackage || isInside(target, realFolder) || mayFollowLink({ ...context, path }, target)) return target
   // The refusal does not name the place, or the agent would read it directly next.
-  const answer = await context.askAboutPlace?.(target)
-  if (answer === true) return target
-  const reason = answer || (context.jobId === undefined ? 'denied' : 'unattended')
+  if (await context.askAboutPlace?.(target)) return target
+  const reason = context.jobId === undefined ? 'denied' : 'unattended'
   throw failure(reason, ending(reason).error)
 }
 

@@ -7,7 +7,7 @@ import type { CallFailure, ReplacedText, ToolResultContent } from '../../base/ap
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import type { AppSettings } from '../../stores/settings-store.ts'
-import type { ApproveToolCall, CallingRun } from '../agent/types.ts'
+import type { CallingRun } from '../agent/types.ts'
 
 export interface ToolHandler {
   definition: ToolDefinition
@@ -86,7 +86,7 @@ export interface ToolContext {
   /** The tool_use block being run. */
   currentToolUseId?: string | undefined
   /** Asks the user whether the call may read the place to which a link leads. */
-  askAboutPlace?(path: string): ReturnType<ApproveToolCall>
+  askAboutPlace?(path: string): Promise<boolean>
   /** Keeps the text that the call has replaced in a file, for the user to see. */
   keepReplaced?(replaced: ReplacedText): void
   /**

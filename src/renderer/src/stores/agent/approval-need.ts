@@ -7,17 +7,14 @@ interface Situation extends Partial<Pick<SessionToolCalls, 'approvedToolNames'>>
   autoApprove: boolean
   /** The conversation holds what strangers have written in a chat, so the agent may be doing what they want. */
   holdsChat?: boolean
-  /** A message of the user waits, which may take back what he has allowed before. */
-  hasWritten?: boolean
 }
 
 /** Whether the user is asked about a call that needs his approval, and how long his yes holds. False: it runs unasked. */
 export function findApprovalNeed(
   { name, requiresApproval }: Pick<ToolCallState, 'name' | 'requiresApproval'>,
-  { autoApprove, holdsChat, hasWritten, approvedToolNames = [] }: Situation,
+  { autoApprove, holdsChat, approvedToolNames = [] }: Situation,
 ): ApprovalNeed {
   if (holdsChat || requiresApproval === 'each time') return 'each time'
   if (autoApprove) return false
-  if (hasWritten || requiresApproval === 'this time') return 'this time'
   return !approvedToolNames.includes(name)
 }

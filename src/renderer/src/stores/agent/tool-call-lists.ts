@@ -55,7 +55,7 @@ export function answerCall(
     return { ...next, approvedToolNames: [] }
   }
   const next = updateCall(lists, id, { status: 'running' })
-  if (typeof requiresApproval === 'string') return next
+  if (requiresApproval === 'each time') return next
   return { ...next, approvedToolNames: [...new Set([...lists.approvedToolNames, name])] }
 }
 

@@ -4,10 +4,10 @@ import type { CallFailure, ReplacedText, ToolResultContent } from '../../base/ap
 export type ToolCallStatus = 'streaming' | 'waiting' | 'pending_approval' | 'running' | 'completed' | 'error'
 
 /**
- * Whether a call needs the user's approval. With either text, his answer counts for this call alone, and no earlier answer
- * counts for it. With "each time" he is asked even when he has switched the questions off.
+ * Whether a call needs the user's approval. With "each time", his answer counts for this call alone, no earlier answer counts
+ * for it, and he is asked even when he has switched the questions off.
  */
-export type ApprovalNeed = boolean | 'this time' | 'each time'
+export type ApprovalNeed = boolean | 'each time'
 
 export interface ToolCallState {
   /**

@@ -109,7 +109,7 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
             )}
             <div className="ui-dialog-footer">
               <p className="approval-note">
-                {t(typeof need === 'string' ? 'permission.eachTime' : 'permission.rememberTool')} <br />
+                {t(need === 'each time' ? 'permission.eachTime' : 'permission.rememberTool')} <br />
                 <Keys keys="Esc" /> {t(`permission.${whatStops}`)}
                 {need !== 'each time' && (
                   <>
