@@ -67,7 +67,7 @@ test('what is typed before the sent text is drawn away belongs to the next messa
   await field().fill('First')
   await field().evaluate(async (area: HTMLTextAreaElement) => {
     area.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
-    while (area.value) await new Promise((resolve) => setTimeout(resolve))
+    while (area.value) await Promise.resolve()
     document.execCommand('insertText', false, 'Second')
   })
   await page.getByText('Sent.').waitFor()

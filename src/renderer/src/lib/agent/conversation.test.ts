@@ -1,6 +1,4 @@
 /** Conversations as their user leads them: real stores, host and database, and a scripted model. */
-import { mkdir } from 'node:fs/promises'
-import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { toast } from 'sonner'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -244,20 +242,6 @@ test('a question that is answered by ending the work is answered with no', async
   parts.stopStreaming()
   await ended(id)
   expect((await stored(id))[2]).toBe(`user: =${ending('denied').error} =${ending('notBegun').error}`)
-})
-
-test('where the working folder is gone, nothing is sent until its user has chosen one', async () => {
-  const id = open()
-  const folder = join(page.app.home, 'renamed')
-  parts.useChatStore.getState().setWorkingFolder(id, folder)
-  page.model.setScript([{ text: 'Here' }])
-  expect(await send('Go', id)).toBe(false)
-  expect(transcript(id)).toEqual([])
-  expect(toast.getHistory().at(-1)).toMatchObject({ description: folder, action: expect.anything() })
-  await mkdir(folder)
-  expect(await send('Go', id)).toBe(true)
-  await ended(id)
-  expect(transcript(id)).toEqual(['user: Go', 'assistant: Here'])
 })
 
 test('a message that could not leave its queue goes before the one that is written next', async () => {

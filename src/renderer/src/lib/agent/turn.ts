@@ -1,7 +1,4 @@
 /** All that can keep a message from being sent is asked before anything changes. */
-import { toast } from 'sonner'
-import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { texts } from '../../locales/texts.ts'
 import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -9,7 +6,6 @@ import { findUsable } from '../../stores/provider/choices.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
-import { beginsAtHome } from '../tools/tool-paths.ts'
 import { tellRefusal } from './model-refusal.ts'
 import { getRunSteps } from './run-steps.ts'
 import type { ChatQuestion } from './side.ts'
@@ -35,7 +31,7 @@ export async function prepareTurn(sessionId: string, isForWork = true): Promise<
 
   const store = useChatStore.getState()
   await store.loadSessionMessages(sessionId)
-  for (const check of isForWork ? [hasFolder, ...getRunSteps().map((step) => step.check)] : []) {
+  for (const { check } of isForWork ? getRunSteps() : []) {
     const session = find(sessionId)
     if (session && check && !(await check(session))) return undefined
   }
@@ -47,28 +43,6 @@ export async function prepareTurn(sessionId: string, isForWork = true): Promise<
   const hasOwn = session.pluginId || findUsable(useProviderStore.getState(), session.providerId)
   if (!hasOwn && providerId) store.updateSessionModel(sessionId, providerId, modelId)
   return { ...model, config: { ...model.config, sessionId }, session }
-}
-
-/**
- * A working folder of this machine that was renamed, or whose drive is away, would be made anew with the first file that is
- * written there. So its user is asked where it is.
- */
-async function hasFolder({ id, mode, workingFolder, sshConnectionId }: Session): Promise<boolean> {
-  // Earlier versions stored a working folder as it was typed, and the host does not know what "~/app" is.
-  if (!workingFolder || sshConnectionId || mode === 'chat' || beginsAtHome(workingFolder)) return true
-  // Reading a folder that is there fails at once with another code, while listing a large one takes a while.
-  const found = await ipcClient.invoke('FsService.readText', { path: workingFolder, limit: 1, most: 1 })
-  if (found.error === undefined || found.code !== 'ENOENT') return true
-  const choose = async () => {
-    const { path } = await ipcClient.invoke('FsService.selectFolder')
-    if (path) useChatStore.getState().setWorkingFolder(id, path)
-  }
-  toast.error(texts.t('folderGone', { ns: 'notices' }), {
-    id: `folder ${id}`,
-    description: workingFolder,
-    action: { label: texts.t('input.selectFolder', { ns: 'chat' }), onClick: choose },
-  })
-  return false
 }
 
 /** Also for a conversation that is yet to be made. Answers nothing when no model can answer; the user has been told why. */

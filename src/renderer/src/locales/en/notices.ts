@@ -38,7 +38,6 @@ export const enNotices = {
     why: 'The settings file says so. It counts only once you confirm it here, since programs can change the file, too.',
     turnOn: 'Turn on',
   },
-  folderGone: 'The working folder is not there any more',
   server: {
     unavailable: 'SSH connection unavailable',
     noFolder: 'SSH working directory unavailable',

@@ -39,7 +39,6 @@ export const zhNotices: typeof enNotices = {
     why: '设置文件中已开启自动批准。程序也可能改动该文件，因此需在此确认后才会生效。',
     turnOn: '开启',
   },
-  folderGone: '工作目录已不存在',
   server: {
     unavailable: 'SSH 连接不可用',
     noFolder: 'SSH 工作目录不可用',

@@ -1,5 +1,3 @@
-import { mkdir } from 'node:fs/promises'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
@@ -76,12 +74,6 @@ test('a message that waits or is sent again is about the file that was open as i
 test('the first message behind a change of the working folder says which one it was', async () => {
   const id = chat.createSession('tavrin')
   chat.setActiveSession(id)
-  const [wrong, a, b] = ['wrong', 'a', 'b'].map((name) => join(page.app.home, name)) as [
-    string,
-    string,
-    string,
-  ]
-  for (const folder of [wrong, a, b]) await mkdir(folder)
   const ask = async (text: string, folder: string) => {
     chat.setWorkingFolder(id, folder)
     await send(text, [], undefined, id)
@@ -89,16 +81,16 @@ test('the first message behind a change of the working folder says which one it 
     return lastTold()
   }
   page.model.setScript([{ text: 'Yes' }])
-  expect(await ask('One', wrong)).toEqual([])
+  expect(await ask('One', '/wrong')).toEqual([])
   // A question that is answered again in another folder is about that folder.
-  chat.setWorkingFolder(id, a)
+  chat.setWorkingFolder(id, '/a')
   await again.retryLastMessage()
   await rest(id)
   expect(lastTold()).toEqual([])
-  expect(await ask('Two', b)).toEqual([
-    `- The working folder is \`${b}\` now. Before this message, it was \`${a}\`: relative paths from then refer to that folder.`,
+  expect(await ask('Two', '/b')).toEqual([
+    '- The working folder is `/b` now. Before this message, it was `/a`: relative paths from then refer to that folder.',
   ])
-  expect(await ask('Three', `${b}/`)).toEqual([])
+  expect(await ask('Three', '/b/')).toEqual([])
 })
 
 test('who puts a message in other words has the model told what the first answer has left behind', async () => {
