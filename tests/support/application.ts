@@ -19,8 +19,8 @@ export interface Application extends ChannelClient {
   process: ChildProcess
   /** All that the host has printed. */
   log(): string
-  /** Ends the host as the user would, and starts it again on the same home directory. */
-  restart(): Promise<Application>
+  /** Ends the host as the user would, and starts it again on the same home directory, if wanted in another environment. */
+  restart(env?: StartOptions['env']): Promise<Application>
   /** Ends the host and removes its home directory. */
   close(): Promise<void>
 }
@@ -93,9 +93,9 @@ export async function startApplication({
     dataDir,
     process: child,
     log: () => output.text,
-    async restart() {
+    async restart(nextEnv = env) {
       await stop()
-      return startApplication({ home: directory, entry, env })
+      return startApplication({ home: directory, entry, env: nextEnv })
     },
     async close() {
       await stop()

@@ -1,7 +1,7 @@
 /**
  * One secret of a store, in the three places where it can be: the store, the protected storage, and the store's file,
- * in which an earlier version may have left it. The protected storage may be locked when the page starts, so what it
- * holds is a text, null for nothing, or undefined while that is not known, which is never taken for nothing.
+ * in which an earlier version may have left it. The protected storage may be locked or away when the page starts, so
+ * what it holds is a text, null for nothing, or undefined while that is not known, which is never taken for nothing.
  *
  * | protected storage      | left in the file | to do                              | the file then holds   |
  * | ---------------------- | ---------------- | ---------------------------------- | --------------------- |

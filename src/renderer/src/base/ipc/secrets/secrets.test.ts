@@ -50,9 +50,9 @@ async function loadPage() {
   }
 }
 
-async function restart() {
+async function restart(env?: Record<string, string>) {
   closePage?.()
-  app = await app.restart()
+  app = await app.restart(env)
   openPage(app.address)
 }
 
@@ -118,3 +118,28 @@ testOnLinux('a locked keyring loses no key and is reported; once open, it keeps 
     expect(await configFile()).not.toContain('left-key')
   }, SOON)
 })
+
+testOnLinux(
+  'a start without the keyring, in which a provider is added, leaves every key where it is',
+  async () => {
+    keyring = await startKeyring()
+    await startWithProviders({ id: 'old' })
+    await app.invoke('SecretStore.set', { owner: 'old', field: 'apiKey', value: 'kept' })
+    await restart({})
+    const { getState, keysOf } = await loadPage()
+    expect(keysOf('old')).toEqual([''])
+    getState().addProvider({
+      id: 'new',
+      name: 'Added',
+      type: 'openai-chat',
+      apiKey: 'typed-key',
+      baseUrl: '',
+      enabled: true,
+      models: [],
+      createdAt: 1,
+    })
+    await vi.waitFor(async () => expect(await configFile()).toContain('Added'), SOON)
+    await restart(keyring.env)
+    expect((await loadPage()).keysOf('old', 'new')).toEqual(['kept', ''])
+  },
+)
