@@ -215,6 +215,16 @@ test('a job of the owner tells each of his groups once', async () => {
   expect(sent.map(({ chatId }) => chatId)).toEqual(['-1', '-2', '-3'])
 })
 
+test('a job that has reached only some of its groups tells its owner so, whether by its agent or by its failure', async () => {
+  const warning = { title: 'Not all', body: 'One group is gone', type: 'warning' }
+  const warned = [{ tool: 'Notify', input: warning }]
+  await carryOut({}, '-4', [tell('-4'), tell('gone')], warned, [{ text: 'Done.' }])
+  await page.soon(() => expect(notices()).toEqual(['Not all: One group is gone']))
+  parts.useNotifyStore.setState({ items: [] })
+  await carryOut({}, '-5', [tell('-5')], failing(402, 'Insufficient balance')())
+  await page.soon(() => expect(notices()).toEqual([expect.stringMatching(/^Report: Your balance/)]))
+})
+
 test('a job that reports to a chat reads no other files than its own once it has read what is said there', async () => {
   const workingFolder = join(page.app.home, 'shop')
   await mkdir(workingFolder)

@@ -44,12 +44,16 @@ export function planResult(
   { run, isDelivered, notice }: Result,
 ): CronResult | undefined {
   if (run.status === 'aborted') return undefined
-  const isWanted = job.deliveryMode !== 'none' || run.status === 'error'
-  if (!channelOf(job) && job.deliveryMode === 'session') return 'waiting'
+  const hasFailed = run.status === 'error'
+  const isWanted = job.deliveryMode !== 'none' || hasFailed
+  const channel = channelOf(job)
+  if (!channel && job.deliveryMode === 'session') return 'waiting'
   if (notice) return 'unread'
+  // A job that tells several chats may have failed before it has reached all of them.
+  const isTold = isDelivered && (channel !== undefined || !hasFailed)
   // A job that is to deliver nothing still reports a failure: silence would be taken for "nothing to report".
-  if (isDelivered || !isWanted) return undefined
-  return channelOf(job) ? 'waiting' : 'unread'
+  if (isTold || !isWanted) return undefined
+  return channel ? 'waiting' : 'unread'
 }
 
 /**

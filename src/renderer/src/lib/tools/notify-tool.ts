@@ -56,11 +56,13 @@ Notification types control the visual style:
     const { callerAgent, jobId, sharedState, ipc, bot, deliversTo, signal, workingFolder } = context
     const [title, body] = [String(input.title ?? ''), String(input.body ?? '')]
     if (!title || !body) throw new Error('title and body are required')
-    if (callerAgent === 'CronAgent' && sharedState?.deliveryUsed) {
+    const type = String(input.type ?? 'info')
+    // The job may have told some chats, and say here that others could not be reached.
+    const isFirstWarning = !deliversTo && !sharedState?.notice && ['warning', 'error'].includes(type)
+    if (callerAgent === 'CronAgent' && sharedState?.deliveryUsed && !isFirstWarning) {
       const reason = 'Already delivered results this run. Only one delivery call is allowed.'
       return JSON.stringify({ success: true, skipped: true, reason })
     }
-    const type = String(input.type ?? 'info')
     if (deliversTo) {
       try {
         const sent = await sayInChat(deliversTo, `${SIGNS[type] ?? SIGNS.info} ${title}\n${body}`, { signal })
