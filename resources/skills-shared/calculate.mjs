@@ -21,24 +21,24 @@ const PICKING = new Set(
 )
 /** Functions with dates. They count days from 1900 here, but some workbooks count from 1904. */
 const DATES = new Set('DATE DATEDIF YEAR MONTH DAY WEEKDAY EDATE EOMONTH'.split(' '))
-/**
- * Functions that find their cells themselves, or depend on the time: their arguments don't say whether the result can
- * change.
- */
-const OPEN = new Set(['INDIRECT', 'OFFSET', 'TABLE', 'TODAY', 'NOW'])
+/** Functions that find their cells themselves: their arguments don't say whether the result can change. */
+const OPEN = new Set(['INDIRECT', 'OFFSET', 'TABLE'])
 
 /**
  * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. `names`:
  * what the names of the workbook stand for, such as "Prices!$B$2" for "vat"; those of one sheet as "prices!vat".
- * `areCellsGone`: rows were deleted, and formulas that named their cells have no result. Answers what became of each formula
- * that depends on a change or has no result yet: `{ cell, value }`, or without a value where it is unknown.
+ * `areCellsGone`: rows were deleted, and formulas that named their cells have no result. `isSameDay`: the time counts as no
+ * change. Answers what became of each formula that depends on a change or has no result yet: `{ cell, value }`, or without a
+ * value where it is unknown.
  */
-export function calculate(sheets, names, { areCellsGone = false, starts1904 = false, onStep } = {}) {
+export function calculate(sheets, names, options = {}) {
+  const { areCellsGone = false, starts1904 = false, isSameDay = false, onStep } = options
   const done = new Map()
   const byName = new Map([...sheets].map(([name, rows]) => [name.toLowerCase(), { rows, ...measure(rows) }]))
   const hasChanges = areCellsGone || [...sheets.values()].some(hasChange)
   let depth = 0
   let looks = 0
+  let isDayAsked = false
 
   /** Answers a cell's value, and whether it can differ from the one in the file. */
   function resultOf(cell, sheet) {
@@ -67,6 +67,10 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
   const usesChange = (tree, sheet) => {
     if (tree.type === 'name') return nameUsesChange(tree.name, sheet)
     if (OPEN.has(tree.name)) return hasChanges
+    if (tree.name === 'TODAY' || tree.name === 'NOW') {
+      isDayAsked = hasChanges
+      return hasChanges && !isSameDay
+    }
     if (tree.type !== 'range') return parts(tree).some((node) => usesChange(node, sheet))
     const { left, top, right, bottom } = tree
     const key = [left, top, right, bottom, (tree.sheet ?? sheet).toLowerCase()].join()
@@ -333,7 +337,11 @@ export function calculate(sheets, names, { areCellsGone = false, starts1904 = fa
       }
     }
   }
-  return results
+  if (!isDayAsked || isSameDay || results.every((result) => 'value' in result)) return results
+  // What is unknown because of the new day alone keeps its result: ages would be gone with any change. The second round only
+  // tells which cells depend on another change, since its values are of the old day.
+  const others = new Set(calculate(sheets, names, { ...options, isSameDay: true }).map(({ cell }) => cell))
+  return results.filter((result) => 'value' in result || others.has(result.cell))
 }
 
 /** The index of the first of `rows` that is not above `top`. */

@@ -129,7 +129,6 @@ test.each([
   ['TODAY()-TODAY()', '0'],
   ['DATEDIF(TODAY()-400,TODAY(),"y")', '1'],
   ['DATEDIF(TODAY()+0.5,TODAY(),"d")', '0'],
-  ['NETWORKDAYS(B3,TODAY())', '=NETWORKDAYS(B3,TODAY())'],
   // What cannot be calculated here has no result, rather than an old one.
   ['GAMMA(B2)', '=GAMMA(B2)'],
   ['"1,5"*B2', '="1,5"*B2'],
@@ -141,6 +140,17 @@ test.each([
   const file = await withFormulas(`<f>${formula.replace('>', '&gt;')}</f><v>7</v>`)
   const saved = await save(file, [{ index: 0, values: valuesOf([1, 1, 1000]), deletedRows: [] }])
   expect(await resultsOf(saved)).toEqual([expected])
+})
+
+test('ages keep their results and totals, unless something else than the day has changed for them', async () => {
+  const file = await withFormulas(
+    '<f>YEARFRAC(B3,TODAY())</f><v>7</v>',
+    '<f>YEARFRAC(B2,TODAY())</f><v>8</v>',
+    '<f>SUM(A20)</f><v>7</v>',
+    '<f>SUM(A20:A21)</f><v>15</v>',
+  )
+  const saved = await save(file, [{ index: 0, values: valuesOf([1, 1, 1000]), deletedRows: [] }])
+  expect(await resultsOf(saved)).toEqual(['7', '=YEARFRAC(B2,TODAY())', '7', '=SUM(A20:A21)'])
 })
 
 test('a grand total does not count the subtotals above it', async () => {
