@@ -49,29 +49,46 @@ export function calculate(sheets, names, options = {}) {
     // for. A formula that needs itself finds the entry that is set below.
     if (depth > DEEPEST) return { isUnknown: true, isChanged: true }
     done.set(cell, { isUnknown: true, isChanged: true })
+    const outer = reader
+    reader = { cell, readsItself: false }
     depth += 1
     const found = findResult(cell, sheet)
     depth -= 1
+    reader = outer
     done.set(cell, found)
     return found
   }
+  /** The cell whose formula is being calculated, and whether that has read the cell itself. */
+  let reader
 
   function findResult(cell, sheet) {
     const tree = readFormula(cell.formula, cell.row)
+    const kept = { value: cell.value, isChanged: false }
     // A formula without a stored result is calculated too, as many programs store none: sums would count it as 0.
-    if (!cell.isChanged && !cell.isUnknown && !usesChange(tree, sheet))
-      return { value: cell.value, isChanged: false }
-    return { ...tryValue(tree, sheet), isChanged: true }
+    if (!cell.isChanged && !cell.isUnknown && !usesChange(tree, sheet, cell)) return kept
+    const found = tryValue(tree, sheet)
+    if (!reader.readsItself) return { ...found, isChanged: true }
+    // A formula that reads itself keeps what it holds if that leads to the same again, such as the time at which a row was
+    // filled in: IF(A2<>"",IF(B2<>"",B2,NOW()),"") in B2.
+    return found.value === cell.value && !cell.isChanged ? kept : { isUnknown: true, isChanged: true }
   }
 
-  const usesChange = (tree, sheet) => {
+  /** Whether a formula on `sheet` names this cell alone. */
+  const isPlaceOf = (cell, { left, top, right, bottom, ...range }, sheet) => {
+    const { rows } = byName.get((range.sheet ?? sheet).toLowerCase()) ?? {}
+    return left === right && top === bottom && rows?.get(top)?.get(left) === cell
+  }
+
+  /** `self`: the cell with the formula, which is no change for itself. */
+  const usesChange = (tree, sheet, self = null) => {
     if (tree.type === 'name') return nameUsesChange(tree.name, sheet)
     if (OPEN.has(tree.name)) return hasChanges
     if (tree.name === 'TODAY' || tree.name === 'NOW') {
-      isDayAsked = hasChanges
-      return hasChanges && !isSameDay
+      isDayAsked = hasChanges && !isSameDay
+      return isDayAsked
     }
-    if (tree.type !== 'range') return parts(tree).some((node) => usesChange(node, sheet))
+    if (tree.type !== 'range') return parts(tree).some((node) => usesChange(node, sheet, self))
+    if (isPlaceOf(self, tree, sheet)) return false
     const { left, top, right, bottom } = tree
     const key = [left, top, right, bottom, (tree.sheet ?? sheet).toLowerCase()].join()
     if (!changed.has(key)) changed.set(key, hasChanged(tree, sheet))
@@ -283,7 +300,11 @@ export function calculate(sheets, names, options = {}) {
   function evaluate(tree, sheet) {
     const inner = (node) => checked(evaluate(node, sheet))
     if (tree.type === 'value') return checked(tree.value)
-    if (tree.type === 'range') return readRange(tree, sheet)
+    if (tree.type === 'range') {
+      if (!isPlaceOf(reader.cell, tree, sheet)) return readRange(tree, sheet)
+      reader.readsItself = true
+      return [[reader.cell.value]]
+    }
     if (tree.type === 'span') return readRange(findSpan(tree, sheet), sheet)
     if (tree.type === 'operation')
       return operate(tree.sign, single(inner(tree.left)), single(inner(tree.right)))
@@ -337,7 +358,9 @@ export function calculate(sheets, names, options = {}) {
       }
     }
   }
-  if (!isDayAsked || isSameDay || results.every((result) => 'value' in result)) return results
+  const isAllKnown = results.every((result) => 'value' in result)
+  // Where there was too much to look at, results are unknown for another reason than the day.
+  if (!isDayAsked || isAllKnown || looks > MOST_LOOKS) return results
   // What is unknown because of the new day alone keeps its result: ages would be gone with any change. The second round only
   // tells which cells depend on another change, since its values are of the old day.
   const others = new Set(calculate(sheets, names, { ...options, isSameDay: true }).map(({ cell }) => cell))

@@ -153,6 +153,24 @@ test('ages keep their results and totals, unless something else than the day has
   expect(await resultsOf(saved)).toEqual(['7', '=YEARFRAC(B2,TODAY())', '7', '=SUM(A20:A21)'])
 })
 
+test('a formula that reads itself keeps its result as long as that leads to the same again', async () => {
+  const stamp = (row: number) => `IF(B${row}>0,IF(A20&lt;&gt;"",A20,NOW()),"")`
+  const formulas = [
+    [stamp(3), '45002.5'],
+    ['TEXT(A20,"yyyy")', '2023'],
+    [stamp(2).replaceAll('A20', 'A22'), '45002.5'],
+    ['IF(AND(B2>0,A23=""),NOW(),IF(B2>0,A23,""))', '45002.5'],
+    ['IF(TODAY()>0,0.1*(B2-A24),0)', '90'],
+  ]
+  const file = await withFormulas(...formulas.map(([formula, result]) => `<f>${formula}</f><v>${result}</v>`))
+  const change = (value: number) =>
+    save(file, [{ index: 0, values: valuesOf([1, 1, value]), deletedRows: [] }])
+  const kept = ['45002.5', '2023']
+  expect(await resultsOf(await change(990))).toEqual([...kept, '45002.5', '45002.5', '90'])
+  const [, , , emptied, bonus] = formulas.map(([formula]) => `=${formula}`)
+  expect(await resultsOf(await change(-1))).toEqual([...kept, '', emptied, bonus])
+})
+
 test('a grand total does not count the subtotals above it', async () => {
   const file = await withFormulas(
     '<f>SUBTOTAL(9,B2:B3)</f><v>7</v>',
