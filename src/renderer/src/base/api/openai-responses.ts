@@ -79,6 +79,9 @@ function buildBody(
     ...(maxTokens && { max_output_tokens: maxTokens }),
   }
   const thinking = applyThinking(body, config)
+  // A model may have been set up for Chat Completions, which has the effort under this name.
+  if (body.reasoning_effort) body.reasoning = { ...objectOf(body.reasoning), effort: body.reasoning_effort }
+  delete body.reasoning_effort
   if (thinking) {
     const { responseSummary: summary = 'auto' } = config
     const effort = thinking.reasoningEffortLevels && config.reasoningEffort

@@ -82,6 +82,18 @@ test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
     { reasoning: { effort: 'low', summary: 'detailed' } },
   ],
   [
+    'an effort as Chat Completions has it',
+    'openai-responses',
+    { thinkingEnabled: true, thinkingConfig: { bodyParams: { reasoning_effort: 'high' } } },
+    { reasoning: { effort: 'high', summary: 'auto' } },
+  ],
+  [
+    'the same with thinking off',
+    'openai-responses',
+    { thinkingConfig: { bodyParams: {}, disabledBodyParams: { reasoning_effort: 'none' } } },
+    { reasoning: { effort: 'none' } },
+  ],
+  [
     'neither a summary of the thoughts nor a cache',
     'openai-responses',
     {

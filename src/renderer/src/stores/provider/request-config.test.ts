@@ -63,6 +63,17 @@ test.each<[string, Partial<ProviderRecord>, { type: string; baseUrl?: string }]>
   expect({ type, baseUrl }).toEqual(expected)
 })
 
+test.each([
+  ['gpt-5.6', 'https://api.openai.com/v1', 'openai-responses'],
+  ['gpt-5-mini', 'https://api.openai.com/v1', 'openai-chat'],
+  ['gpt-5-search-api', 'https://api.openai.com/v1', 'openai-chat'],
+  ['gpt-4.5-preview', 'https://api.openai.com/v1', 'openai-chat'],
+  ['gpt-5.6', '', 'openai-responses'],
+  ['gpt-5.6', 'https://relay.example/v1', 'openai-chat'],
+])('%s at "%s" speaks %s', (id, baseUrl, type) => {
+  expect(createProviderConfig(provider({ baseUrl, models: [model(id)] }), id).type).toBe(type)
+})
+
 test('a configuration carries what the provider and the model say about the request', () => {
   const record = provider({
     apiKey: 'key',

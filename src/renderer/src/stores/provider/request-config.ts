@@ -1,4 +1,5 @@
 /** What a request needs to know of a provider and one of its models. */
+import { isOpenAIApi, OPENAI } from '../../base/api/openai-api.ts'
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
 import { findPreset } from './presets.ts'
 import { purposeOf } from './purpose.ts'
@@ -42,10 +43,26 @@ export function normalizeProviderBaseUrl(baseUrl: string, type: ProviderType): s
   return baseUrl.trim().replace(/\/+$/, '').replace(operation, '')
 }
 
-export function resolveRequestType(provider: ProviderRecord, model?: ModelRecord): ProviderType {
+export function resolveRequestType(
+  provider: ProviderRecord,
+  model?: Pick<ModelRecord, 'id' | 'type'>,
+): ProviderType {
   // Records of this plan from earlier versions still say "anthropic"; its address takes Chat Completions only.
   if (provider.builtinId === 'bigmodel-coding') return 'openai-chat'
-  return model?.type ?? provider.type
+  return model?.type ?? (model && needsResponses(provider, model.id) ? 'openai-responses' : provider.type)
+}
+
+/**
+ * OpenAI's models that came after those of the preset take no tools in Chat Completions. Those for searching and for sound have
+ * no other format.
+ */
+function needsResponses(provider: ProviderRecord, id: string): boolean {
+  return (
+    provider.type === 'openai-chat' &&
+    isOpenAIApi(resolveProviderAddress(provider) || OPENAI.address) &&
+    /^gpt-(?:[5-9]|\d\d)(?!.*(?:search|audio))/.test(id) &&
+    !findPreset(OPENAI.builtinId)?.defaultModels.some((known) => known.id === id)
+  )
 }
 
 /** A chosen model that was switched off or deleted gives way to the provider's default model. */

@@ -16,8 +16,8 @@ import { type ModelDraft, type NumberField, readModelDraft, startModelDraft } fr
 interface ModelFormDialogProps {
   open: boolean
   onOpenChange(open: boolean): void
-  /** The wire format of the provider. */
-  providerType: ProviderType
+  /** Finds the wire format in which a model is asked unless the form names another. */
+  formatOf(modelId: string): ProviderType
   /** The model to be edited. Without one, the form adds a model. */
   initial?: ModelRecord
   /** Ids that a new model cannot have, since models are told apart by them. */
@@ -27,7 +27,7 @@ interface ModelFormDialogProps {
 
 /** What was typed stays for as long as the form exists, closed or not, until a model is made of it. */
 export function ModelFormDialog(props: ModelFormDialogProps) {
-  const { open, onOpenChange, providerType, initial, takenIds = [], onSave } = props
+  const { open, onOpenChange, formatOf, initial, takenIds = [], onSave } = props
   const { t } = useTranslation('settings')
   const { t: common } = useTranslation('common')
   const [draft, setDraft] = useState(() => startModelDraft(initial))
@@ -35,12 +35,13 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
   const change = (patch: Partial<ModelDraft>) => setDraft((old) => ({ ...old, ...patch }))
   const [wrong, setWrong] = useState<NumberField[]>([])
   const id = draft.id.trim()
+  const usual = formatOf(id)
   const formats = [
     { value: 'openai-chat', label: t('provider.openaiChatCompat') },
     { value: 'openai-responses', label: t('provider.openaiResponses') },
     { value: 'anthropic', label: 'Anthropic' },
   ] as const
-  const format = draft.type === 'none' ? providerType : draft.type
+  const format = draft.type === 'none' ? usual : draft.type
 
   const save = () => {
     if (!id || wrong.length) return
@@ -132,7 +133,7 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
         <Field
           label={t('provider.modelTypeOverride')}
           description={t('provider.modelTypeOverrideHint', {
-            type: formats.find(({ value }) => value === providerType)?.label ?? providerType,
+            type: formats.find(({ value }) => value === usual)?.label ?? usual,
           })}
         >
           {(control) => (

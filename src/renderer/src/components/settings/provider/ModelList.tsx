@@ -2,6 +2,7 @@ import { Plus, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ModelRecord, ProviderRecord } from '../../../stores/provider/records.ts'
+import { resolveRequestType } from '../../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
@@ -15,7 +16,8 @@ import { ModelRow } from './ModelRow.tsx'
 /** The search and the form for a new model keep what was typed when another provider is chosen. */
 export function ModelList({ provider }: { provider: ProviderRecord }) {
   const { t } = useTranslation('settings')
-  const { id, models, type } = provider
+  const { id, models } = provider
+  const formatOf = (modelId: string) => resolveRequestType(provider, { id: modelId })
   const isFetching = useConnectionWork(({ fetching }) => fetching.includes(id))
   const [search, setSearch] = useState('')
   const [isAdding, setAdding] = useState(false)
@@ -71,7 +73,7 @@ export function ModelList({ provider }: { provider: ProviderRecord }) {
       <ModelFormDialog
         open={isAdding}
         onOpenChange={setAdding}
-        providerType={type}
+        formatOf={formatOf}
         takenIds={models.map((model) => model.id)}
         onSave={(modelId, fields) => addModel(id, modelId, fields)}
       />
@@ -79,7 +81,7 @@ export function ModelList({ provider }: { provider: ProviderRecord }) {
         <ModelFormDialog
           open
           onOpenChange={() => setEdited(undefined)}
-          providerType={type}
+          formatOf={formatOf}
           initial={edited}
           onSave={(modelId, changes) => updateModel(id, modelId, changes)}
         />
