@@ -252,6 +252,21 @@ test.each([
   expect([0, 1, 2, 3, 4].filter((index) => body.includes(data(index)))).toEqual([3, 4].slice(-kept))
 })
 
+test.each([
+  '<400> InternalError.Algo.InvalidParameter: Unexpected item type in content.',
+  'messages.content.type 参数非法，取值范围 ["text"]',
+])('a text model that names no picture answers without it: %s', async (message) => {
+  page.model.setScript(({ body }) =>
+    JSON.stringify(body).includes(data) ? [{ status: 400, body: { error: { message } } }] : [{ text: 'Yes' }],
+  )
+  const events = await page.ask('openai-chat', {
+    messages: [userSays([picture])],
+    config: { model: message },
+  })
+  expect(events).toContainEqual({ type: 'left_out', what: 'pictures' })
+  expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
+})
+
 test('what was left out in vain comes with the next question again', async () => {
   const message = 'The prompt is invalid: include fewer parts, and call `Read` less often.'
   const question = { tools: [tool('Read')], ...thinkingOn({}) }

@@ -232,7 +232,9 @@ export function withoutRefused(body: JsonObject, { question, wishes }: Refusals)
   return Object.fromEntries(kept)
 }
 
-const PICTURES = /image|vision|multi-?modal|图[片像]/i
+/** Two services only say that the messages hold something else than text. */
+const PICTURES =
+  /image|vision|multi-?modal|图[片像]|Unexpected item type in content|messages\.content\.type 参数非法/i
 
 function leaveOutPictures({ messages, failure }: RefusedRequest, { blocks }: Refusals): Change {
   // When a request is too large for a service, that is mostly due to its pictures.
