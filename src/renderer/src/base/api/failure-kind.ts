@@ -10,7 +10,7 @@ const ANSWERS = [
     kind: 'noCredit',
     status: 402,
     words:
-      /insufficient[_ ](quota|user_quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|Arrearage|余额不足|额度不足|欠费/i,
+      /insufficient[_ ](quota|user_quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|prepayment credits are depleted|Arrearage|余额不足|额度不足|欠费/i,
   },
   /** The limit of a plan, for hours or days. It is 0 for models that a free plan does not have. */
   { kind: 'limitReached', words: /usage[_ ]limit|使用上限|limit: 0\b/i },
@@ -27,7 +27,7 @@ const ANSWERS = [
     kind: 'unknownModel',
     status: 404,
     words:
-      /model_not_found|model not exist|invalid model\b|model\b.{1,80}(does not exist|is not supported when)/i,
+      /model_not_found|model not exist|invalid model\b|supported API model names|model\b.{1,80}(does not exist|is not supported when)|模型不存在/i,
   },
   /**
    * Stands before "tooLong": some services speak of tokens and of the prompt's length when too much was sent within a
@@ -38,7 +38,7 @@ const ANSWERS = [
     kind: 'tooLong',
     status: 413,
     words:
-      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length|length of prompt_tokens|length of all messages|too many tokens|request too large/i,
+      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length|length of prompt_tokens|length of all messages|too many tokens|request too large|Prompt 超长/i,
   },
   { kind: 'tooManyRequests', words: /rate_limit/ },
 ] as const satisfies { kind: string; status?: number; words?: RegExp }[]
