@@ -5,9 +5,9 @@ type Json = Record<string, unknown>
 
 const BODY: Record<WireFormat, string> = {
   anthropic:
-    'model max_tokens messages system tools tool_choice stream thinking temperature reasoning_effort enable_thinking thinking_mode',
+    'model max_tokens messages system tools tool_choice stream thinking temperature reasoning_effort enable_thinking',
   'openai-chat':
-    'model messages stream stream_options prompt_cache_key tools tool_choice temperature max_tokens max_completion_tokens reasoning_effort thinking enable_thinking thinking_mode',
+    'model messages stream stream_options prompt_cache_key tools tool_choice temperature max_tokens max_completion_tokens reasoning_effort thinking enable_thinking',
   'openai-responses':
     'model input instructions stream store prompt_cache_key tools temperature max_output_tokens reasoning include',
 }

@@ -32,7 +32,10 @@ export const thinking = {
   },
   /** DeepSeek's models take the same switch. */
   qwen: { bodyParams: { enable_thinking: true } },
-  glm: { bodyParams: { thinking_mode: 'auto' } },
+  glm: {
+    bodyParams: { thinking: { type: 'enabled' } },
+    disabledBodyParams: { thinking: { type: 'disabled' } },
+  },
   gemini: { bodyParams: { reasoning_effort: 'medium' } },
 
   oSeries: chatEffort('medium', 'low', 'medium', 'high'),
