@@ -11,5 +11,12 @@ export type TextareaProps = Omit<ComponentProps<'textarea'>, 'rows'> &
 
 export function Textarea({ minRows = 3, maxRows = 12, className, style, ...rest }: TextareaProps) {
   const rows = { '--min-rows': minRows, '--max-rows': maxRows } as CSSProperties
-  return <textarea {...rest} className={classNames('ui-input', className)} style={{ ...rows, ...style }} />
+  return (
+    <textarea
+      autoComplete="off"
+      {...rest}
+      className={classNames('ui-input', className)}
+      style={{ ...rows, ...style }}
+    />
+  )
 }
