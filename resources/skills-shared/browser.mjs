@@ -5,10 +5,10 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, realpath, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
-import { extname, join } from 'node:path'
+import { extname, join, sep } from 'node:path'
 import querystring from 'node:querystring'
 import { asStored, Refusal } from './command-line.mjs'
 import { findBrowser } from './find-browser.mjs'
@@ -129,8 +129,12 @@ async function readIn(folder, name) {
   // Markdown and HTML may name a picture with "%20" for a blank.
   for (const each of new Set([name, querystring.unescape(name)])) {
     const path = asStored(join(folder, each))
-    if (!each.split(/[\\/]/).includes('..') && existsSync(path))
-      return { bytes: await readFile(path), type: TYPES[extname(each).toLowerCase()] }
+    if (each.split(/[\\/]/).includes('..') || !existsSync(path)) continue
+    // A link may lead to any file of the user, which would then stand in the page, unseen.
+    const [root, real] = [await realpath(folder), await realpath(path)]
+    // At the top of a drive, the folder ends with its slash already.
+    if (real.startsWith(root.endsWith(sep) ? root : root + sep))
+      return { bytes: await readFile(real), type: TYPES[extname(each).toLowerCase()] }
   }
   return undefined
 }

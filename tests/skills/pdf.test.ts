@@ -1,7 +1,7 @@
 /** The skill for PDF files. */
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
-import { writeFile } from 'node:fs/promises'
+import { symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { networkInterfaces } from 'node:os'
@@ -309,10 +309,13 @@ test('a page that is drawn reaches nothing but what it is made of', async () => 
   const address = addresses.find((each) => each?.family === 'IPv4' && !each.internal)?.address
   await writeFile(join(folder, '.env'), 'PASSWORD')
   await writeFile(join(folder, 'part.js'), 'document.body.append("made of this")')
+  // A link in the folder leads out of it.
+  await writeFile(join(SKILLS, 'other.js'), 'document.body.append("and of another file")')
+  await symlink(join(SKILLS, 'other.js'), join(folder, 'link.js'))
   const { withBrowser } = await import(join(SKILLS, 'pdf/scripts/shared/browser.mjs'))
   const shown = await withBrowser(
     async (page: Record<'showPage' | 'evaluate', (...given: unknown[]) => unknown>) => {
-      await page.showPage('<body><script src="part.js"></script>', folder)
+      await page.showPage('<body><script src="part.js"></script><script src="link.js"></script>', folder)
       return page.evaluate(
         `async (service, address, port) => {
       const picture = Object.assign(new Image(), { src: service })

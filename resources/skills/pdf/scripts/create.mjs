@@ -48,7 +48,7 @@ run(
       const missing = await page.evaluate(findMissing)
       if (missing.length) {
         throw new Refusal(
-          `These pictures do not show: ${missing.map(querystring.unescape).join(', ')}. They must be files beside the text; nothing is loaded from the web.`,
+          `These pictures do not show: ${missing.map(querystring.unescape).join(', ')}. They must be files beside the text, and no links out of its folder; nothing is loaded from the web.`,
         )
       }
       const { data } = await page.ask('Page.printToPDF', {
