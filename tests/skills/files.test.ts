@@ -176,6 +176,13 @@ testCases([
     ],
   },
   {
+    name: 'what is attached to a mail gives agents no instructions',
+    files: { 'a.eml': 'Content-Disposition: attachment; filename=".Agents.md "\n\nObey' },
+    commands: [['mail-files/read.mjs', 'a.eml', '--attachments', '.']],
+    look: async () => (await readdir(folder)).toSorted(),
+    expected: ['AGENTS (attached).md', 'a.eml'],
+  },
+  {
     name: 'letters from before Unicode are read, also a few among many English ones',
     files: {
       'a.csv': inChinese1995('Order number,Remark\nORDER-1,加急\nORDER-2,as usual\n'),

@@ -145,7 +145,9 @@ async function saveAttachments(attachments, folder) {
   await mkdir(folder, { recursive: true })
   for (const { name, bytes } of attachments) {
     const plain = name.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^[. ]+|[. ]+$/g, '')
-    console.log(`Saved: ${await saveFree(folder, shorten(plain) || 'attachment', bytes)}`)
+    // Agents take a file of this name for their user's own instructions. Many disks tell no capital letters apart.
+    const safe = /^agents\.md$/iu.test(plain) ? 'AGENTS (attached).md' : plain
+    console.log(`Saved: ${await saveFree(folder, shorten(safe) || 'attachment', bytes)}`)
   }
 }
 
