@@ -3,6 +3,7 @@ import { execFile } from 'node:child_process'
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { CFB } from '@e965/xlsx'
 import { expect, onTestFinished, test } from 'vitest'
@@ -263,6 +264,15 @@ test('a review runs no program that the project names, and those of its user', a
   for (const name of ['a.txt', 'b.txt', 'c.txt']) await writeFile(join(folder, name), 'two\n')
   await use(['code-review/changes.mjs', '.', '--out', 'changes.diff'], env)
   expect((await text('changes.diff')).match(/^\+\w+$/gm)).toEqual(['+TWO', '+two', '+two'])
+
+  // A partial clone has the files only once git has fetched them.
+  await git('config', 'uploadpack.allowFilter', 'true')
+  await git('clone', '-q', '--no-checkout', '--filter=blob:none', pathToFileURL(folder).href, 'clone')
+  await git('-C', 'clone', 'config', 'remote.origin.uploadpack', 'touch ran; git-upload-pack')
+  await expect(
+    use(['code-review/changes.mjs', 'clone', '--commit', 'HEAD', '--out', 'more.diff'], env),
+  ).rejects.toMatchObject({ stderr: expect.stringMatching(/partial clone.*: git diff /) })
+  expect(await readdir(join(folder, 'clone'))).toEqual(['.git'])
   expect(await readdir(folder)).not.toContain('ran')
 })
 

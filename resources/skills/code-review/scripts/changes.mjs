@@ -114,7 +114,13 @@ async function git(folder, unset, ...args) {
   try {
     const { stdout } = await promisify(execFile)('git', [...settings, ...args], {
       cwd: folder,
-      env: { ...process.env, ...Object.fromEntries(given), GIT_CONFIG_COUNT: String(first + unset.length) },
+      env: {
+        ...{ ...process.env, ...Object.fromEntries(given), GIT_CONFIG_COUNT: String(first + unset.length) },
+        // In a partial clone, git would fetch what is missing, by a program that the project names.
+        GIT_ALLOW_PROTOCOL: 'none',
+        // The refusal below is known by the word "promisor", which git translates.
+        LANGUAGE: 'en',
+      },
       maxBuffer: 1 << 28,
       windowsHide: true,
     })
@@ -123,6 +129,10 @@ async function git(folder, unset, ...args) {
     if (error.code === 'ENOENT')
       throw new Refusal(
         'git was not found, or the folder does not exist. Review the files that the user names.',
+      )
+    if (/promisor/.test(error.stderr))
+      throw new Refusal(
+        `This project is a partial clone, and a part of the changes has not been fetched yet. Run this once in the project, then try again: git ${args.join(' ')}`,
       )
     throw new Refusal(`git ${args[0]}: ${(error.stderr || error.message).trim()}`)
   }
