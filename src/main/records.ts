@@ -66,8 +66,8 @@ export function openRecords<Item extends { id: string }>(kind: Records<Item>) {
       if (value) {
         const isKept = await writeSecret(nameOf(id, name), value)
         // Without a protected storage, a secret that was in the file already stays there, since it has no other lasting
-        // place.
-        if (!isKept && inFile[name]) left[name] = value
+        // place. One that takes its place lasts until the application quits, as the window says.
+        if (!isKept && inFile[name] === value) left[name] = value
       } else if (before) await deleteSecret(nameOf(id, name))
     }
     return left

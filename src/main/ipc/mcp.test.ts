@@ -152,6 +152,22 @@ test('what people write into the file by hand costs no server, and its keys move
   expect(await readStored()).toMatchObject([{ name: 'Renamed', headers: { Key: '' } }])
 })
 
+testOnLinux(
+  'without a keyring, a key stays in the file until another takes its place, which does not',
+  async () => {
+    const env = { KEY: 'geheim-1', OTHER: 'geheim-2' }
+    const mine = { id: 'mine', name: 'Mine', transport: 'stdio', env }
+    app = await startApplication({ files: { 'mcp-servers.json': JSON.stringify([mine]) } })
+    const readStored = async () => JSON.parse(await readFile(join(app.dataDir, 'mcp-servers.json'), 'utf8'))
+    expect(await app.invoke('McpService.listServers')).toEqual([mine])
+    expect(await readStored()).toEqual([mine])
+    const changed = { ...env, KEY: 'geheim-3' }
+    await app.invoke('McpService.updateServer', { id: 'mine', patch: { env: changed } })
+    expect(await app.invoke('McpService.listServers')).toEqual([{ ...mine, env: changed }])
+    expect(await readStored()).toEqual([{ ...mine, env: { KEY: '', OTHER: 'geheim-2' } }])
+  },
+)
+
 test.each([
   [[], '--executable-path /bin/sh'],
   [['--browser', 'msedge'], '--browser msedge'],
