@@ -225,6 +225,13 @@ test('a job that has reached only some of its groups tells its owner so, whether
   await page.soon(() => expect(notices()).toEqual([expect.stringMatching(/^Report: Your balance/)]))
 })
 
+test('where a job was stopped before it had finished, its chat reads that, too', async () => {
+  const look: Step = { tool: 'LS', input: {} }
+  const job = { pluginId: botId, pluginChatId: '41', maxIterations: 2 }
+  const [report] = await carryOut(job, '41', [{ text: 'Found 3.' }, look], [look])
+  expect(report?.text).toBe('⏰ Report\n\nFound 3.\n\nStopped after 2 rounds, perhaps unfinished')
+})
+
 test('a job that reports to a chat reads no other files than its own once it has read what is said there', async () => {
   const workingFolder = join(page.app.home, 'shop')
   await mkdir(workingFolder)

@@ -29,6 +29,8 @@ export interface Result {
   run: CronRun
   /** All that the agent has written. */
   output: string
+  /** Says that the agent was stopped before it had finished. Whoever reads the output has to know that. */
+  cutOff?: string | undefined
   /** The agent has delivered the result by itself. */
   isDelivered: boolean
   /** The notice in which the agent has told the result. */
@@ -100,7 +102,7 @@ function showWay(job: CronFiredEvent, result: Result, place?: NoticePlace): bool
   return !place && output !== '' && showResult(job, result)
 }
 
-type Told = Pick<Result, 'run' | 'output'>
+type Told = Pick<Result, 'run' | 'output' | 'cutOff'>
 
 async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Told): Promise<void> {
   const { run } = result
@@ -150,10 +152,10 @@ const isLate = ({ error }: CronRun) => error === MISSED || error === CUT_OFF
 /**
  * What the chat reads of a result: nothing of what is wrong on the owner's side, and nothing that was written for the agent.
  */
-function describeForChat({ madeBy }: CronFiredEvent, { run, output }: Told): string {
+function describeForChat({ madeBy }: CronFiredEvent, { run, output, cutOff }: Told): string {
   if (run.status === 'error') return [output, CANNOT_ANSWER].filter(Boolean).join('\n\n')
-  // How the owner's own job went, such as what it was not allowed to do, is for him alone.
-  if (!isLate(run)) return tellResult(madeBy === 'chat' ? run : {}, output)
+  // How else the owner's own job went, such as what it was not allowed to do, is for him alone.
+  if (!isLate(run)) return tellResult(madeBy === 'chat' ? run : { ...(cutOff && { error: cutOff }) }, output)
   // In the Swedish form, such as "2026-12-31 09:00", a time is read the same everywhere.
   const time = new Date(run.startedAt).toLocaleString('sv', { dateStyle: 'short', timeStyle: 'short' })
   const late = `⚠️ 未能按时完成，原定时间：${time}。\nThis could not be done in time. It was due ${time}.`

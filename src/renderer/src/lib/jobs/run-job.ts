@@ -56,8 +56,8 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   const id = `run-${nanoid(8)}`
   const startedAt = Date.now()
   const delivery: NonNullable<ToolContext['sharedState']> = { deliveryUsed: false, toldChats: [] }
-  const { output, reason, ...outcome } = await workOnJob(job, id, signal, delivery).catch((error) => {
-    const nothing = { toolCallCount: 0, output: '', reason: errorMessage(error) }
+  const { output, reason, cutOff, ...outcome } = await workOnJob(job, id, signal, delivery).catch((error) => {
+    const nothing = { toolCallCount: 0, output: '', reason: errorMessage(error), cutOff: undefined }
     if (signal.aborted) return { ...nothing, status: 'aborted' as const }
     // The work could not begin: there is no model, key or right for it.
     addLogLine(jobId, 'error', errorMessage(error))
@@ -75,7 +75,7 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   useCronStore.getState().recordRun(run)
   if (job.madeBy === 'chat') tellOwner(job, run, reason)
   const { deliveryUsed: isDelivered, notice } = delivery
-  const result = { run, output: output.trim(), isDelivered, notice }
+  const result = { run, output: output.trim(), cutOff, isDelivered, notice }
   const whole = result.output.length > (outputSummary?.length ?? 0) ? { output: result.output } : {}
   const log = useCronStore.getState().agentLogs[jobId] ?? []
   const steps = log.map(({ jobId: _job, ...step }) => step)

@@ -41,6 +41,8 @@ type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount' | 'workingFold
   output: string
   /** Why the job has failed, in the application's words alone. */
   reason?: string | undefined
+  /** Says that the agent was stopped before it had finished. */
+  cutOff?: string | undefined
 }
 
 /**
@@ -127,8 +129,9 @@ async function work(
   const failure = isEmpty ? explainFailure(cause, provider) : error
   const status = reason === 'aborted' ? 'aborted' : failure === undefined ? 'success' : 'error'
   const isCutOff = isOver || reason === 'max_iterations'
+  const cutOff = isCutOff ? texts.t('run.cutOff', { ns: 'jobs', count: iterations }) : undefined
   const remark = [
-    failure ?? (isCutOff && texts.t('run.cutOff', { ns: 'jobs', count: iterations })),
+    failure ?? cutOff,
     refused.size > 0 && texts.t('run.unattended', { ns: 'jobs', tools: [...refused].join(', ') }),
   ]
     .filter(Boolean)
@@ -143,6 +146,7 @@ async function work(
     ...{ status, toolCallCount: toolCalls.length, output, workingFolder },
     ...(remark && { error: remark }),
     reason: nameFailure(cause, provider),
+    cutOff,
   }
 }
 
