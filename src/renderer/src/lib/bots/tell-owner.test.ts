@@ -161,7 +161,9 @@ test('of what people plan in a chat, its failures and missed times are told ther
   const startedAt = new Date(2026, 11, 31, 9).getTime()
   const run = { id: 'missed', jobId: 'missed', startedAt, status: 'aborted' as const, toolCallCount: 0 }
   await parts.deliverAgain({ job, run: { ...run, error: MISSED }, output: '', result: 'unread' })
-  expect(telegram.sent.at(-1)?.text).toMatch(/^⏰ Sign in\n\n⚠️ .*It was due 2026-12-31 09:00\.$/s)
+  expect(telegram.sent.at(-1)?.text).toMatch(
+    /^⏰ Sign in\n\n⚠️ .*It was due 2026-12-31 09:00\.\n\nCall 0900$/s,
+  )
   // An earlier version has left this result unread, perhaps months ago.
   const { length } = telegram.sent
   const old = { ...run, id: 'old', status: 'success' as const }

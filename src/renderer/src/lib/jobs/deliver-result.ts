@@ -149,17 +149,20 @@ async function keepUnsent(
 /** Whether the application was closed when the run was due, or during it. */
 const isLate = ({ error }: CronRun) => error === MISSED || error === CUT_OFF
 
-/**
- * What the chat reads of a result: nothing of what is wrong on the owner's side, and nothing that was written for the agent.
- */
-function describeForChat({ madeBy }: CronFiredEvent, { run, output, cutOff }: Told): string {
+/** What the chat reads of a result: nothing of what is wrong on the owner's side. */
+function describeForChat(
+  { madeBy, prompt, deliveryMode }: CronFiredEvent,
+  { run, output, cutOff }: Told,
+): string {
   if (run.status === 'error') return [output, CANNOT_ANSWER].filter(Boolean).join('\n\n')
   // How else the owner's own job went, such as what it was not allowed to do, is for him alone.
   if (!isLate(run)) return tellResult(madeBy === 'chat' ? run : { ...(cutOff && { error: cutOff }) }, output)
   // In the Swedish form, such as "2026-12-31 09:00", a time is read the same everywhere.
   const time = new Date(run.startedAt).toLocaleString('sv', { dateStyle: 'short', timeStyle: 'short' })
   const late = `⚠️ 未能按时完成，原定时间：${time}。\nThis could not be done in time. It was due ${time}.`
-  return [late, output].filter(Boolean).join('\n\n')
+  // What was to be done is all that there is to say of a missed reminder. Where the agent delivers its result itself, the
+  // prompt tells it how.
+  return [late, output || (deliveryMode !== 'none' && prompt)].filter(Boolean).join('\n\n')
 }
 
 async function addToConversation(job: CronFiredEvent, result: Result): Promise<void> {
