@@ -237,6 +237,7 @@ test('a notice from a conversation is also seen by whoever has left the window',
 
 test('a notice for a chat that cannot be reached says so, and one that is stopped on its way there shows nowhere', async () => {
   const { toolRegistry } = await import('../agent/tool-registry.ts')
+  const shownOutside = lookAway()
   const deliversTo = { pluginId: 'bot', chatId: 'oc_1' }
   const send = (signal: AbortSignal) => {
     const context = { ipc: parts.ipcClient, signal, deliversTo }
@@ -247,6 +248,7 @@ test('a notice for a chat that cannot be reached says so, and one that is stoppe
   expect((await send(new AbortController().signal)).failure).toBeUndefined()
   const body = 'This could not be sent to its chat:\n\nThree'
   await soon(() => expect(notices()).toEqual([['Mail', body, 'warning']]))
+  expect(shownOutside).toEqual([['Mail', body]])
 })
 
 test('an agent hears that its folder is gone, and does what needs none', async () => {

@@ -86,7 +86,7 @@ Notification types control the visual style:
     const { error } = await ipc.invoke('NotifyService.showNotification', toast)
     if (error !== undefined) throw new Error(error)
     // Also shows the notice through the system, since the user may be in another program.
-    void tellOutside(title, body)
+    void tellOutside(notice.title, notice.body)
     // Only what was shown counts as delivered.
     if (sharedState)
       Object.assign(sharedState, { deliveryUsed: true, notice, delivered: `${title}\n${body}` })
