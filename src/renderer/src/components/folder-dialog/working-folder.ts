@@ -1,3 +1,4 @@
+import { isOfBots } from '../../lib/bots/bot-folders.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
 /** Where agents work: a folder of this machine, or one that is reached over a connection. */
@@ -42,10 +43,12 @@ export function findRecentFolders(): string[] {
 /** Where agents have worked last on a server. */
 export const findLastFolder = (sshConnectionId: string): string | undefined => listFolders(sshConnectionId)[0]
 
-/** The folder of each conversation, with repetitions, the latest first. */
+/** The folders that the user has chosen for conversations, with repetitions, the latest first. */
 function listFolders(connectionId: string | undefined): string[] {
   const byLastChange = useChatStore.getState().sessions.toSorted((a, b) => b.updatedAt - a.updatedAt)
   return byLastChange.flatMap(({ workingFolder, sshConnectionId }) =>
-    workingFolder && (sshConnectionId || undefined) === connectionId ? workingFolder : [],
+    workingFolder && !isOfBots(workingFolder) && (sshConnectionId || undefined) === connectionId
+      ? workingFolder
+      : [],
   )
 }
