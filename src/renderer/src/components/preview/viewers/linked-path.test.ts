@@ -15,5 +15,8 @@ test.each([
   ['ftp://server/a.png', '/docs/guide.md', undefined],
   ['src/app.ts:42:7', '/work/', '/work/src/app.ts'],
   ['C:\\work\\app.ts:42-50', '/work/', 'C:\\work\\app.ts'],
+  ['app.ts:42', '/work/', '/work/app.ts'],
   ['localhost:3000', '/work/', undefined],
+  ['tel:5550100', '/work/', undefined],
+  ['javascript:alert(1.5):42', '/work/', undefined],
 ])('%s in %s is %s', (address, textPath, path) => expect(findLinkedPath(address, textPath)).toBe(path))

@@ -9,8 +9,10 @@ export function findLinkedPath(address: string, textPath: string): string | unde
   const url = isFile ? URL.parse(address) : null
   if (isFile && url?.hostname !== '') return undefined
   const path = decode((url?.pathname ?? address).replace(/[?#].*/s, '')).replace(/^[/\\](?=[A-Za-z]:)/, '')
-  if (!path || /^[/\\]{2}|^[A-Za-z][A-Za-z\d+.-]+:/.test(path)) return undefined
   const file = path.replace(LINE, '')
+  // "app.ts:42" names a line of a file, and "localhost:3000" does not.
+  const named = file.includes('.') ? file : path
+  if (!path || /^[/\\]{2}|^[A-Za-z][A-Za-z\d+.-]+:/.test(named)) return undefined
   if (/^(?:[/\\]|[A-Za-z]:)/.test(file)) return file
   const folder = textPath.replace(/[^/\\]*$/, '')
   return joinFsPath(folder, file)
