@@ -31,7 +31,7 @@ test.runIf(process.platform === 'linux')('pictures and documents are opened, and
   const app = await startApplication({ env: { PATH: `${folder}:/usr/bin:/bin` } })
   const open = async (name: string) => app.invoke('ShellService.openLocalPath', join(folder, name))
   try {
-    const shown = ['large.PNG', 'report.pdf']
+    const shown = ['large.PNG', 'report.pdf', 'letter.doc', 'photos.zip']
     const programs = ['plan.hta', 'plan.command', 'plan.png.lnk', 'plan.png.', 'plan']
     for (const name of [...shown, ...programs]) await writeFile(join(folder, name), 'GIF89a')
     await symlink('plan.command', join(folder, 'link.png'))

@@ -50,11 +50,11 @@ function start([program, ...args]: [string, ...string[]], target: string): Promi
 }
 
 /**
- * Endings of files that systems show and never run. No other file is opened, since a text may link to a program and call it
- * a picture.
+ * Endings of files that systems show and never run; office programs ask before macros run. No other file is opened, since a
+ * text may link to a program and call it a picture.
  */
 const SHOWN =
-  /\.(png|jpe?g|gif|webp|avif|bmp|ico|svg|tiff?|hei[cf]|pdf|docx|xlsx|pptx|od[tsp]|txt|md|csv|mp3|m4a|wav|ogg|opus|flac|mp4|m4v|mov|webm|mkv|avi)$/i
+  /\.(png|jpe?g|gif|webp|avif|bmp|ico|svg|tiff?|hei[cf]|psd|pdf|docx?|xlsx?|pptx?|ppsx?|od[tsp]|wps|et|dps|ofd|epub|msg|txt|md|csv|mp3|m4a|wav|ogg|opus|flac|mp4|m4v|mov|webm|mkv|avi|zip|rar|7z|tar|gz)$/i
 
 /** Opens a folder, a picture or a document, and nothing that may be a program. */
 export async function openPathOutside(path: string): Promise<Failed | undefined> {
