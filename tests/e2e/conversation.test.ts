@@ -121,12 +121,14 @@ test('a long answer opens at its end, where it can be read while the rest is dra
   })
   expect(isWhole).toBe(false)
   await messages().hover({ position: { x: 200, y: 20 } })
+  const place = async () => (await read.boundingBox())?.y ?? 0
+  const atEnd = await place()
   await page.mouse.wheel(0, -200)
+  // The button may show a moment before the wheel has had its effect.
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
-  const place = async () => (await read.boundingBox())?.y
-  const before = await place()
+  await expect.poll(place).toBe(atEnd + 200)
   await part(0).waitFor()
-  expect(await place()).toBe(before)
+  expect(await place()).toBe(atEnd + 200)
 })
 
 test('formulas and marks that never close are drawn as they come, and when their conversation is opened again', async () => {
@@ -137,14 +139,19 @@ test('formulas and marks that never close are drawn as they come, and when their
     '| Name | Formula |\n|---|---|\n| Area | \\( A = \\pi r^2 \\) |\n| Set | $\\{1,2\\}$ |\n\n- Rows:\n  | a | b |\n  |---|---|\n  | 1 | $$ |',
     '- <details><summary>More\n  ```ts\n  const open = `${',
   ]
+  const words = ['Energy', 'F = ma', 'Area', 'const open']
   for (const [index, answer] of answers.entries()) {
     model.setScript((answer.match(/[\s\S]{1,3}/g) ?? []).map((text) => ({ text })))
     await window.send(`Formula ${index}`)
+    // Until the answer begins, the button of the last one still stands there.
+    await lastAnswer()
+      .getByText(words[index] ?? '')
+      .last()
+      .waitFor()
     await page.getByRole('button', { name: 'Retry' }).waitFor()
   }
   await page.reload()
-  for (const word of ['Energy', 'F = ma', 'Area', 'const open'])
-    await messages().getByText(word).last().waitFor()
+  for (const word of words) await messages().getByText(word).last().waitFor()
 })
 
 test('what is selected in an answer stays selected and in its place while the answer grows', async () => {
@@ -383,9 +390,9 @@ test('the entries of a numbered list stand as close in a conversation as those o
 test('the mark behind the last word takes no line of its own', async () => {
   const { page, model } = window
   const written = Promise.withResolvers<void>()
-  model.setScript([{ text: '- One\n  - Two\n\n    Three' }, { until: written.promise }])
+  model.setScript([{ text: '- One\n  - Two\n\n    Within' }, { until: written.promise }])
   await window.send('Nested')
-  await lastAnswer().getByText('Three').waitFor()
+  await lastAnswer().getByText('Within').waitFor()
   const height = () =>
     lastAnswer()
       .getByRole('list')
