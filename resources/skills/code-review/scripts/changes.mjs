@@ -115,7 +115,9 @@ async function git(folder, unset, ...args) {
     const { stdout } = await promisify(execFile)('git', [...settings, ...args], {
       cwd: folder,
       env: {
-        ...{ ...process.env, ...Object.fromEntries(given), GIT_CONFIG_COUNT: String(first + unset.length) },
+        ...process.env,
+        ...Object.fromEntries(given),
+        GIT_CONFIG_COUNT: String(first + unset.length),
         // In a partial clone, git would fetch what is missing, by a program that the project names.
         GIT_ALLOW_PROTOCOL: 'none',
         // The refusal below is known by the word "promisor", which git translates.

@@ -156,7 +156,7 @@ function describeForChat(
 ): string {
   if (run.status === 'error') return [output, CANNOT_ANSWER].filter(Boolean).join('\n\n')
   // How else the owner's own job went, such as what it was not allowed to do, is for him alone.
-  if (!isLate(run)) return tellResult(madeBy === 'chat' ? run : { ...(cutOff && { error: cutOff }) }, output)
+  if (!isLate(run)) return tellResult(madeBy === 'chat' ? run : { error: cutOff }, output)
   // In the Swedish form, such as "2026-12-31 09:00", a time is read the same everywhere.
   const time = new Date(run.startedAt).toLocaleString('sv', { dateStyle: 'short', timeStyle: 'short' })
   const late = `⚠️ 未能按时完成，原定时间：${time}。\nThis could not be done in time. It was due ${time}.`
@@ -200,6 +200,6 @@ function describeResult(name: string, { run, output }: Result): string {
   const heading = texts.t('run.heading', { ns: 'jobs', name: withoutOwnTags(name), state, count })
   const failure =
     status === 'error' && error ? `**${texts.t('run.failed', { ns: 'jobs' })}** ${error}` : error
-  const told = tellResult({ ...(failure && { error: failure }) }, output)
+  const told = tellResult({ error: failure }, output)
   return `<system-reminder>\n${heading}\n</system-reminder>\n\n${withoutOwnTags(told)}`
 }

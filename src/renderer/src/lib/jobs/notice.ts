@@ -35,7 +35,7 @@ export function dismissMissed(jobId: string): void {
 }
 
 /** All that a run has to say: what its agent wrote, and then what went wrong. */
-export function tellResult({ error }: Pick<CronRun, 'error'>, output: string): string {
+export function tellResult({ error }: { error?: string | undefined }, output: string): string {
   return [output.trim(), error].filter(Boolean).join('\n\n') || texts.t('run.noOutput', { ns: 'jobs' })
 }
 

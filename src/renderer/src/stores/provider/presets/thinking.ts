@@ -17,25 +17,21 @@ const responsesEffort = (...levels: Effort[]): ThinkingConfig => ({
   defaultReasoningEffort: 'medium',
 })
 
+/** A field that several vendors have, under the same name. */
+const thinkingSwitch: ThinkingConfig = {
+  bodyParams: { thinking: { type: 'enabled' } },
+  disabledBodyParams: { thinking: { type: 'disabled' } },
+}
+
 export const thinking = {
   // Anthropic accepts no other temperature while the model thinks.
   claude: { bodyParams: { thinking: { type: 'enabled', budget_tokens: 10_000 } }, forceTemperature: 1 },
   claudeHaiku: { bodyParams: { thinking: { type: 'enabled', budget_tokens: 8000 } }, forceTemperature: 1 },
-  kimi: {
-    bodyParams: { thinking: { type: 'enabled' } },
-    disabledBodyParams: { thinking: { type: 'disabled' } },
-    forceTemperature: 1,
-  },
-  mimo: {
-    bodyParams: { thinking: { type: 'enabled' } },
-    disabledBodyParams: { thinking: { type: 'disabled' } },
-  },
+  kimi: { ...thinkingSwitch, forceTemperature: 1 },
+  mimo: thinkingSwitch,
   /** DeepSeek's models take the same switch. */
   qwen: { bodyParams: { enable_thinking: true } },
-  glm: {
-    bodyParams: { thinking: { type: 'enabled' } },
-    disabledBodyParams: { thinking: { type: 'disabled' } },
-  },
+  glm: thinkingSwitch,
   gemini: { bodyParams: { reasoning_effort: 'medium' } },
 
   oSeries: chatEffort('medium', 'low', 'medium', 'high'),
