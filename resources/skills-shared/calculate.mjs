@@ -9,7 +9,10 @@ import { CellError, cellsOf, compare, FUNCTIONS, toBoolean, toNumber, toText } f
 import { moveFormula } from './references.mjs'
 
 const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
-const DEEPEST = 400
+/** How many formulas may need one another at once: a page's worker has no room for many more. */
+const DEEPEST = 100
+/** How many formulas are calculated again at most, counted each time: so many take some ten seconds. */
+const MOST_AGAIN = 1_000_000
 const MOST_RANGES = 30
 /** Running totals of long columns look at the square of their rows, and would take hours. */
 const MOST_LOOKS = 100_000_000
@@ -39,6 +42,7 @@ export function calculate(sheets, names, options = {}) {
   let depth = 0
   let looks = 0
   let isDayAsked = false
+  let isTooDeep = false
 
   /** Answers a cell's value, and whether it can differ from the one in the file. */
   function resultOf(cell, sheet) {
@@ -47,7 +51,10 @@ export function calculate(sheets, names, options = {}) {
     if (done.has(cell)) return done.get(cell)
     // One formula may need the one above it, and so on for thousands of rows, which is more calls than the stack has room
     // for. A formula that needs itself finds the entry that is set below.
-    if (depth > DEEPEST) return { isUnknown: true, isChanged: true }
+    if (depth > DEEPEST) {
+      isTooDeep = true
+      return { isUnknown: true, isChanged: true }
+    }
     done.set(cell, { isUnknown: true, isChanged: true })
     const outer = reader
     reader = { cell, readsItself: false }
@@ -345,19 +352,56 @@ export function calculate(sheets, names, options = {}) {
     return FUNCTIONS[name](...values)
   }
 
-  const results = []
-  let count = 0
-  for (const [name, rows] of sheets) {
+  const formulas = []
+  for (const [sheet, rows] of sheets) {
     for (const cells of rows.values()) {
-      for (const cell of cells.values()) {
-        if (cell.formula === undefined) continue
-        count += 1
-        if (count % STEP === 0) onStep?.()
-        const { value, isChanged, isUnknown } = resultOf(cell, name)
-        if (isChanged) results.push(isUnknown ? { cell, sheet: name } : { cell, sheet: name, value })
-      }
+      for (const cell of cells.values()) if (cell.formula !== undefined) formulas.push({ cell, sheet })
     }
   }
+  let count = 0
+  const isEnough = () => count > formulas.length + MOST_AGAIN
+
+  /**
+   * Calculates the formulas of a sheet, and answers those that have no result. Where each needs the one below it, as in a cash
+   * book with the newest row on top, they are too deep from above. What is left is calculated again, from below and from above
+   * in turn, until no more is found.
+   */
+  function calculateSheet(own) {
+    for (let open = own; ; ) {
+      if (isTooDeep) {
+        changed.clear()
+        for (const { cell } of open) if (done.get(cell)?.isUnknown) done.delete(cell)
+      }
+      for (const { cell, sheet } of open) {
+        count += 1
+        if (count % STEP === 0) onStep?.()
+        resultOf(cell, sheet)
+      }
+      const left = open.filter(({ cell }) => done.get(cell).isUnknown)
+      if (!isTooDeep) return left
+      // What came out as it was may have counted as changed only because another formula was too deep.
+      for (const { cell } of open) {
+        const { value, isUnknown } = done.get(cell)
+        if (!isUnknown && !cell.isChanged && isSame(value, cell.value))
+          done.set(cell, { value, isChanged: false })
+      }
+      if (left.length === open.length || isEnough()) return left
+      open = left.toReversed()
+    }
+  }
+  // One sheet may need another in the same way, as months do that begin with the end of the one before.
+  let open = [...Map.groupBy(formulas, ({ sheet }) => sheet).values()]
+  for (let before = Number.POSITIVE_INFINITY; ; ) {
+    open = open.map(calculateSheet).toReversed()
+    const left = open.flat().length
+    if (!isTooDeep || left === before || isEnough()) break
+    before = left
+  }
+  const results = formulas.flatMap(({ cell, sheet }) => {
+    const { value, isChanged, isUnknown } = done.get(cell)
+    if (!isChanged) return []
+    return isUnknown ? { cell, sheet } : { cell, sheet, value }
+  })
   const isAllKnown = results.every((result) => 'value' in result)
   // Where there was too much to look at, results are unknown for another reason than the day.
   if (!isDayAsked || isAllKnown || looks > MOST_LOOKS) return results
@@ -424,6 +468,12 @@ function measure(rows) {
   }
   return { right, bottom }
 }
+
+/** Whether a result is the one in the file. Programs differ in the last digits. */
+const isSame = (value, stored) =>
+  typeof value === 'number' && typeof stored === 'number'
+    ? compare(value, stored) === 0
+    : (value?.error ?? value) === (stored?.error ?? stored)
 
 const hasChange = (rows) => rows.values().some((cells) => cells.values().some(({ isChanged }) => isChanged))
 

@@ -153,6 +153,40 @@ test('ages keep their results and totals, unless something else than the day has
   expect(await resultsOf(saved)).toEqual(['7', '=YEARFRAC(B2,TODAY())', '7', '=SUM(A20:A21)'])
 })
 
+test('formulas of a long column that each need the one below keep their results, and so do texts made of them', async () => {
+  const [start, length] = [20, 1200]
+  const balances = Array.from({ length }, (_, index) => {
+    // The lower half counts from an amount that stays, the upper half from the one that changes.
+    const below = { [length / 2 - 1]: 'B2', [length - 1]: 'B3' }[index] ?? `A${start + index + 1}`
+    return `<f>${below}+1</f><v>${20 + length - index}</v>`
+  })
+  const words = `<f>TEXT(A${start + length / 2},"0")</f><v>620</v>`
+  const file = await withFormulas(...balances, words)
+  const saved = await save(file, [{ index: 0, values: valuesOf([1, 1, 1000]), deletedRows: [] }])
+  const half = (first: number) => Array.from({ length: length / 2 }, (_, index) => String(first - index))
+  expect(await resultsOf(saved)).toEqual([...half(1600), ...half(620), '620'])
+})
+
+test('a dozen months, each with its newest row on top, begin with the end of the month before', async () => {
+  const [start, length, months] = [20, 120, 12]
+  const balances = Array.from({ length: length * months }, (_, index) => {
+    const isLast = index % length === length - 1
+    const below = isLast
+      ? index < length
+        ? 'B2'
+        : `A${start + index - 2 * length + 1}`
+      : `A${start + index + 1}`
+    return `<f>${below}+1</f><v>0</v>`
+  })
+  const saved = await save(await withFormulas(...balances), [
+    { index: 0, values: valuesOf([1, 1, 1000]), deletedRows: [] },
+  ])
+  const month = (first: number) => Array.from({ length }, (_, index) => String(first - index))
+  expect(await resultsOf(saved)).toEqual(
+    Array.from({ length: months }, (_, index) => month(1000 + length * (index + 1))).flat(),
+  )
+})
+
 test('a formula that reads itself keeps its result as long as that leads to the same again', async () => {
   const stamp = (row: number) => `IF(B${row}>0,IF(A20&lt;&gt;"",A20,NOW()),"")`
   const formulas = [
