@@ -34,8 +34,11 @@ export function compare(one, other) {
   const empty = (value, beside) => value ?? { string: '', boolean: false }[typeof beside] ?? 0
   const [left, right] = [empty(one, other), empty(other, one)]
   if (rank(left) !== rank(right)) return rank(left) - rank(right)
-  // Spreadsheets compare the first 15 digits: 0.1 + 0.2 is 0.3 there.
-  if (typeof left !== 'string') return Number(left).toPrecision(15) - Number(right).toPrecision(15)
+  if (typeof left !== 'string') {
+    // Spreadsheets compare the first 15 digits: 0.1 + 0.2 is 0.3 there. This is slow, so only close numbers are written out.
+    if (Math.abs(left - right) > Math.abs(left) * 1e-14) return left - right
+    return Number(left).toPrecision(15) - Number(right).toPrecision(15)
+  }
   const [first, second] = [left.toLowerCase(), right.toLowerCase()]
   return first === second ? 0 : inOrder(first, second)
 }
