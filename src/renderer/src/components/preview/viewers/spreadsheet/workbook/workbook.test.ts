@@ -426,6 +426,9 @@ describe('the older format', () => {
     // An empty cell has a format as well.
     expect(unpackSheet(firstSheet).format(8, 0).read('5')).toBe(0.05)
     expect([...(results.get(0)?.keys() ?? [])]).toEqual([2, 3, 5, 6])
+
+    const emptied = saveXls(file, [{ index: 0, values: valuesOf([0, 0, '']), deletedRows: [] }])
+    expect(emptied.results.get(0)?.get(2)?.get(0)).toBe(2)
   })
 
   test('a sheet of another file is none of this one, and a name may stand for a number', () => {

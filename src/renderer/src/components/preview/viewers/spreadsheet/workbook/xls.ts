@@ -110,7 +110,8 @@ function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: Chan
     const cells: ModelCell[] = []
     /** Formulas that fill several cells together, by these cells. Only the first of them has the formula. */
     const filling = new Map<string, string>()
-    Sheets[name]?.['!data']?.forEach((line, row) => {
+    const data = Sheets[name]?.['!data']
+    data?.forEach((line, row) => {
       line?.forEach((cell, column) => {
         if (!cell) return
         const { t, v, F } = cell
@@ -121,6 +122,12 @@ function calculateBook({ SheetNames, Sheets, Workbook }: WorkBook, changes: Chan
         const isChanged = changed?.get(row)?.has(column) ?? false
         cells.push({ row: row + 1, column: column + 1, value, formula: f, ownFormula: f, isChanged })
       })
+    })
+    // The package leaves out empty cells, also those that were emptied just now.
+    changed?.forEach((line, row) => {
+      for (const column of line.keys())
+        if (!data?.[row]?.[column])
+          cells.push({ row: row + 1, column: column + 1, value: null, isChanged: true })
     })
     return { name, cells }
   })
