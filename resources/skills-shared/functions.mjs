@@ -299,6 +299,7 @@ export const FUNCTIONS = {
     if (line > rows.length || place > rows[0].length) fail('#REF!')
     return rows[line - 1][place - 1] ?? null
   },
+  HYPERLINK: (address, label = address) => one(label),
   CHOOSE: (place, ...args) => one(args[number(place) - 1] ?? fail('#VALUE!')),
   CONCATENATE: (...args) => args.map(text).join(''),
   CONCAT: (...args) => args.flatMap(cellsOf).map(toText).join(''),

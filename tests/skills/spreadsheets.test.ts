@@ -1,7 +1,7 @@
 /** Skills for workbooks, and for questions about tables. */
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { read } from '@e965/xlsx'
+import { read, utils, write } from '@e965/xlsx'
 import { expect, test } from 'vitest'
 import { makeWorkbook } from '#tests/support/workbook.ts'
 import { bytes, folder, officePart, sheet, testCases, text, use } from './use-skills.ts'
@@ -520,6 +520,26 @@ test.each([
   await writeFile(join(folder, 'a.csv'), `n\n${cells}\n`)
   await use(['data-analysis/query.mjs', 'SELECT sum(num(n)) FROM a', 'a.csv', '--out', 'b.csv'])
   expect(Number((await text('b.csv')).split('\r\n')[1])).toBeCloseTo(sum, 10)
+})
+
+test('below a new row, formulas that count rows go on counting, and a number that was given once stays', async () => {
+  const list = utils.aoa_to_sheet([['No', 'Link', 'Receipt']])
+  for (const row of [2, 3, 4]) {
+    list[`A${row}`] = { t: 'n', v: row - 1, f: `ROW(A${row})-1` }
+    list[`B${row}`] = { t: 's', v: `to ${row}`, f: 'HYPERLINK("#A"&ROW(),"to "&ROW())' }
+    list[`C${row}`] = { t: 's', v: `2025-${row}`, f: `IF(C${row}<>0,C${row},YEAR(TODAY())&"-"&ROW())` }
+  }
+  list['!ref'] = 'A1:C4'
+  const book = write({ SheetNames: ['A'], Sheets: { A: list } }, { type: 'buffer', bookType: 'xlsx' })
+  await writeFile(join(folder, 'a.xlsx'), book)
+  await writeFile(join(folder, 'more.json'), '{ "append": { "A": { "after": 2, "rows": [[]] } } }')
+  await use(['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx'])
+  expect((await sheet('b.xlsx')).slice(1)).toEqual([
+    ['1', 'to 2', '2025-2'],
+    ['2', 'to 3'],
+    ['3', 'to 4', '2025-3'],
+    ['4', 'to 5', '2025-4'],
+  ])
 })
 
 test('where nothing says what "48.137" is, a question says how to', async () => {

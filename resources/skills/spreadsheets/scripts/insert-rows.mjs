@@ -69,6 +69,7 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
         const isOfRow = () => row === above || (earlier && moveFormula(earlier, 1, 0) === text)
         if (pushFormula(formula, name, isOfRow))
           taking.push(`${root === sheet.root ? '' : `${name}!`}${get(cell, 'r')}`)
+        renewCount(cell, text, root === sheet.root && numberOf(row) >= at)
         // A formula that calculates with lists also stores its own place, in `ref`.
         if (get(formula, 'ref') && root === sheet.root)
           formula.attributes.ref = pushPlace(get(formula, 'ref'), false)
@@ -109,6 +110,21 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
       }
   }
   return taking
+}
+
+/**
+ * A formula such as ROW()-1 has another result once it has moved, or what it names: it loses the old one, and so is calculated
+ * anew. One that reads its own cell keeps the number that was given once.
+ */
+function renewCount(cell, before, hasMoved) {
+  const formula = textOf(find(cell, 'f'))
+  if (!/\bROW\(/i.test(formula)) return
+  const isOther = formula !== before || (hasMoved && /\bROW\(\s*\)/i.test(formula))
+  // ROW(A5) only asks for the place.
+  const read = formula.replaceAll('$', '').replace(/\bROW\([^()]*\)/gi, '')
+  if (!isOther || new RegExp(`\\b${get(cell, 'r')}\\b`, 'i').test(read)) return
+  delete cell.attributes.t
+  cell.children = cell.children.filter((child) => !isNamed(child, 'v'))
 }
 
 /** Reads the cells of a sum such as "B2+B3+B4". */
