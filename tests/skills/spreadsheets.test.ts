@@ -515,6 +515,8 @@ test.each([
   ['millions beside a currency, and minutes', '12M EUR\nUSD 1.8m\n45 mn', 13_800_045],
   ['millions, billions and metres', '1.2M\n350K\n$2.4B\n5 m PVC', 2_401_550_005],
   ['debits and credits', '"120,00 S"\n"80,00 H"\n"1.250,50 DR"', -1290.5],
+  ['expenses', '-CHF 12.50\nCHF-12.50\n-US$12.50\n-₹12.50\n"-R$ 12,50"\n"12,50- EUR"', -75],
+  ['places, ranges and dashes', 'A-12\n2024-12\n10-12 €\nMenu - CHF 8\n125 kr.-', 145],
   ['losses', '"(USD 1,200.00)"\n"USD 3,000.00"\n-.5 %', 1799.995],
 ])('a column is added up as its user means it: %s', async (_name, cells, sum) => {
   await writeFile(join(folder, 'a.csv'), `n\n${cells}\n`)

@@ -166,7 +166,8 @@ const withoutPercent = (text) => text.replace('%', '').trim()
  */
 const ofThousands = (figure) => (figure.includes('.') ? ',' : '.')
 
-const CURRENCY = `(?:[€$£¥]|\\b(?:RMB|${Intl.supportedValuesOf('currency').join('|')})\\b)`
+/** The sign of a currency, such as "₹" and "US$", or its short name. */
+const CURRENCY = `(?:[A-Z]{0,3}\\p{Sc}|(?<!\\p{L})(?:RMB|RM|Rp|Rs|S/|K[Ss]h|kr|S?Fr|zł|Kč|[Ee]uro|${Intl.supportedValuesOf('currency').join('|')})(?!\\p{L})\\.?)`
 
 const FACTORS = [
   [/\d\s*亿/, 1e8],
@@ -176,7 +177,7 @@ const FACTORS = [
   [/\d\s*(?:million|mio)\b/i, 1e6],
   [/\dM\b/, 1e6],
   // "m" only means a million beside a currency: "1.8m" is a length, and "45 mn" are minutes.
-  [new RegExp(`${CURRENCY}\\s*[\\d.,]+\\s*[mM]n?\\b|\\d\\s*[mM]n?\\s*${CURRENCY}`), 1e6],
+  [new RegExp(`${CURRENCY}\\s*[\\d.,]+\\s*[mM]n?\\b|\\d\\s*[mM]n?\\s*${CURRENCY}`, 'u'), 1e6],
   [/\d\s*(?:thousand|tsd)\b|\dk\b/i, 1e3],
 ]
 
@@ -199,6 +200,12 @@ export function findFigure(text) {
 /** Brackets around a figure and its unit, with no more than a currency beside them. */
 const IN_BRACKETS = /^(?:[A-Z]{3}\b|[^\p{L}\d])*\(.*\)(?:[A-Z]{3}\b|[^\p{L}\d])*$/u
 
+/** "-CHF 12.50", "-R 12,50", "CHF-12.50" and "12,50- EUR", but not "A-12", "Menu - CHF 12" and "12 kr.-". */
+const HAS_MINUS = new RegExp(
+  `(?:^-\\s*|\\s-)${CURRENCY}\\s*\\d|^-\\p{Lu}\\p{L}?\\s*\\d|${CURRENCY}-\\s*\\d|\\d-\\s*${CURRENCY}$|\\d\\s*${CURRENCY}(?<!\\.)-$`,
+  'u',
+)
+
 /** Banks write what was taken from an account as "120,00 S" (Soll) or "120.00 DR" (debit). */
 const IS_DEBIT = /[.,]\d\d\s*(?:S|DR|Dr)\.?$/
 
@@ -217,8 +224,8 @@ export function toNumber(value, decimal) {
   const hasDecimals = isInDoubt(figure) ? sign === decimal : sign && (isOnce || !/[.,]\d{3}$/.test(figure))
   const parts = figure.split(/[.,]/)
   const decimals = hasDecimals ? parts.pop() : ''
-  const isNegative = [/(?:^|[\s€$£¥])-\s*[€$£¥]?\s*[.,]?\d|\d\s*-$/, IN_BRACKETS, IS_DEBIT].some((sign) =>
-    sign.test(text),
+  const isNegative = [/(?:^|[\s€$£¥])-\s*[€$£¥]?\s*[.,]?\d|\d\s*-$/, HAS_MINUS, IN_BRACKETS, IS_DEBIT].some(
+    (sign) => sign.test(text),
   )
   const factor = FACTORS.find(([mark]) => mark.test(text))?.[1] ?? 1
   const number = Number(`${parts.join('')}.${decimals}`) * (isNegative ? -factor : factor)
