@@ -544,6 +544,16 @@ test('below a new row, formulas that count rows go on counting, and a number tha
   ])
 })
 
+test('names are the same in capitals, with spaces behind them and as a Mac writes them', async () => {
+  await writeFile(join(folder, 'a.csv'), 'name\nMÜLLER\nStraße\nÉmile\nNew\n')
+  await writeFile(join(folder, 'b.csv'), 'name\nMu\u0308ller \nSTRASSE\némile\n""\n')
+  const ask = (sql: string) => use(['data-analysis/query.mjs', sql, 'a.csv', 'b.csv'])
+  const missing =
+    'SELECT name FROM a WHERE fold(name) NOT IN (SELECT fold(name) FROM b WHERE name IS NOT NULL)'
+  expect(await ask(missing)).toBe('| name |\n| --- |\n| New |\n')
+  expect(await ask("SELECT count(*) FROM b WHERE fold(name) LIKE fold('%müll%')")).toContain('| 1 |')
+})
+
 test('where nothing says what "48.137" is, a question says how to', async () => {
   await writeFile(join(folder, 'a.csv'), 'name;place\nx;48.137\n')
   const ask = (sql: string) => use(['data-analysis/query.mjs', sql, 'a.csv'])

@@ -22,6 +22,7 @@ export async function loadTables(paths, heads) {
   const num = (value, decimal = decimals.get(value)) => toNumber(value, decimal)
   database.function('num', { deterministic: true, varargs: true }, num)
   database.function('day', { deterministic: true, varargs: true }, toDay)
+  database.function('fold', { deterministic: true }, fold)
   const tables = []
   for (const path of paths) {
     const sheets = (await openTable(path)).filter(({ isHidden }) => !isHidden)
@@ -41,6 +42,9 @@ export async function loadTables(paths, heads) {
   if (!tables.length) throw new Refusal('There are no rows in these files.')
   return { database, tables }
 }
+
+/** Writes a name as all its spellings are: for SQL, "MÜLLER" is no "Müller", and a Mac writes "ü" as "u" and its dots. */
+const fold = (value) => (value === null ? null : String(value).trim().normalize().toUpperCase())
 
 /** The headings are in the first row that is filled for the most part: titles and remarks above them are not as wide. */
 function readTable(sheet, heads) {
