@@ -494,13 +494,26 @@ testCases([
   },
   {
     name: 'what people write in short is read as they mean it',
-    files: { 'a.csv': 'size,born\n0.125 kg,5.5.50\n1.8m,5.5.35\n$1.8m,\n1.250 kg,\n45 mn,\n' },
+    files: {
+      'a.csv':
+        'size,born\n0.125 kg,5.5.50\n1.8m,5.5.35\n$1.8m,"Jan 5, 2026 10:15"\n1.250 kg,"12 tháng 7, 2026"\n45 mn,1er/01/2026\n',
+    },
     commands: [],
     look: async () =>
       (await use(['data-analysis/query.mjs', 'SELECT num(size), day(born) FROM a', 'a.csv'])).match(
         /[\d.-]+\d/g,
       ),
-    expected: ['0.125', '1950-05-05', '1.8', '2035-05-05', '1800000', '1.25', '45'],
+    expected: [
+      '0.125',
+      '1950-05-05',
+      '1.8',
+      '2035-05-05',
+      '1800000',
+      '1.25',
+      '2026-07-12',
+      '45',
+      '2026-01-01',
+    ],
   },
 ])
 
@@ -552,6 +565,16 @@ test('names are the same in capitals, with spaces behind them and as a Mac write
     'SELECT name FROM a WHERE fold(name) NOT IN (SELECT fold(name) FROM b WHERE name IS NOT NULL)'
   expect(await ask(missing)).toBe('| name |\n| --- |\n| New |\n')
   expect(await ask("SELECT count(*) FROM b WHERE fold(name) LIKE fold('%müll%')")).toContain('| 1 |')
+})
+
+test.each([
+  ['of the month in the second place', '11/8/2026\n6/13/2026\n', "use day(…, 'mdy') |"],
+  ['with one slip of the pen', '31/1/2026\n1/13/2026\n15/1/2026\n', 'use day(…) |'],
+  ['that can be read in both ways', '11/8/2026\n6/12/2026\n', "use day(…), or day(…, 'mdy') if"],
+  ['with points', '11.8.2026\n6.12.2026\n', 'use day(…) |'],
+])('dates %s are described as they are to be read', async (_name, days, expected) => {
+  await writeFile(join(folder, 'a.csv'), `day\n${days}`)
+  expect(await use(['data-analysis/describe.mjs', 'a.csv'])).toContain(expected)
 })
 
 test('where nothing says what "48.137" is, a question says how to', async () => {

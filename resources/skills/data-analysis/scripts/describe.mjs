@@ -71,7 +71,7 @@ function describe(all, { isInDoubt, code }) {
   if (texts.length > days.length)
     kinds.push(`texts${numbers.length ? ` (${texts.length - days.length})` : ''}`)
   if (code) kinds.push(`among them codes such as ${code}`)
-  else if (likeDays.length > texts.length / 2) kinds.push('that look like dates: use day(…)')
+  else if (likeDays.length > texts.length / 2) kinds.push(`that look like dates: use ${nameOrder(likeDays)}`)
   else if (likeNumbers.length > texts.length / 2 && !days.length) {
     kinds.push(
       isInDoubt
@@ -84,4 +84,13 @@ function describe(all, { isInDoubt, code }) {
     .map((value) => String(value).slice(0, 40))
     .join(', ')
   return [kinds.join('; ') || 'nothing', all.length - values.length || '', different.length, examples]
+}
+
+/** In which order the figures of dates stand, a day above 12 tells. One slip of the pen decides nothing. */
+function nameOrder(days) {
+  const places = days.map((text) => text.split(/\D/).findIndex((part) => part > 12))
+  const [first, second] = [0, 1].map((place) => places.filter((each) => each === place).length)
+  if (second > first) return "day(…, 'mdy')"
+  const isOpen = !first && days.some((text) => /[/-]/.test(text))
+  return isOpen ? "day(…), or day(…, 'mdy') if the month stands first: find out" : 'day(…)'
 }

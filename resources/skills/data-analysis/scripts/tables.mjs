@@ -242,7 +242,9 @@ export function toNumber(value, decimal) {
  */
 function toDay(value, order = 'dmy') {
   if (value === null) return null
-  const parts = /(\d{1,4})\D+(\d{1,2})\D+(\d{1,4})/.exec(String(value))?.slice(1).map(Number)
+  // The figures of "10:15" and "10h15" are no part of the date.
+  const text = String(value).replace(/(?<![\d:])\d{1,2}(?:\s?[:h]\s?\d{2})+/g, '')
+  const parts = /(\d{1,4})\D+(\d{1,2})\D+(\d{1,4})/.exec(text)?.slice(1).map(Number)
   if (!parts) return null
   const [one, two, three] = parts
   const [year, month, day] =
