@@ -577,6 +577,27 @@ test.each([
   expect(await use(['data-analysis/describe.mjs', 'a.csv'])).toContain(expected)
 })
 
+test('rows with totals are named, and customers with such names are none', async () => {
+  const table = {
+    Region: [
+      'North',
+      'North Total',
+      '华北',
+      '华北小计',
+      'Total Tools',
+      '2 nights in total',
+      '2025 Total',
+      'Total général:',
+    ],
+    Year: [2025, '', 2025, '', 2025, 2025, '', ''],
+  }
+  const rows = table.Region.map((region, index) => `${region},${table.Year[index]},${index}\n`)
+  await writeFile(join(folder, 'a.csv'), `Region,Year,Sold\n${rows.join('')}`)
+  expect(await use(['data-analysis/describe.mjs', 'a.csv'])).toContain(
+    'such as row 9, "Total général:". If they add up others, leave them out with WHERE row_number NOT IN (3, 5, 8, 9).',
+  )
+})
+
 test('where nothing says what "48.137" is, a question says how to', async () => {
   await writeFile(join(folder, 'a.csv'), 'name;place\nx;48.137\n')
   const ask = (sql: string) => use(['data-analysis/query.mjs', sql, 'a.csv'])

@@ -7,6 +7,11 @@ const USAGE = `Usage: node describe.mjs FILE.xlsx or FILE.csv …
 
 const TAKEN = { names: ['FILE'], most: Number.POSITIVE_INFINITY, options: { heads: { type: 'string' } } }
 
+const MOST_TOTALS = 500
+
+const TOTAL =
+  /(?<!\p{L})(?:total général|(?:grand |sub[ -]?|sous-)?totals?|(?:zwischen|gesamt)?summe|gesamt)(?!\p{L})|(?:(?<!\p{L})(?:gesamt)?ergebnis|(?:本[月年])?(?:合计|总计|小计|累计|汇总))(?=\s*[:：]?\s*$)/iu
+
 run(USAGE, TAKEN, async ({ heads }, paths) => {
   const { tables } = await loadTables(paths, heads && Number(heads))
   for (const { name, path, sheet, columns, values, headRow } of tables) {
@@ -32,11 +37,15 @@ run(USAGE, TAKEN, async ({ heads }, paths) => {
         '\nThe program that wrote this file has not calculated its formulas, so their cells are empty here. The skill "spreadsheets" does it: run its edit.mjs with changes that are only {}, and ask the new file.',
       )
     }
-    const total = values.findLast((row) =>
-      row.some((value) => /^(?:grand |sub)?(?:totals?|summe|gesamt|合计|总计|小计)\s*:?$/i.test(value)),
-    )
-    if (total)
-      console.log(`\nRow ${total[0]} looks like a total: leave it out with WHERE row_number <> ${total[0]}.`)
+    const totals = findTotals(values)
+    if (totals.length) {
+      const { row, text } = totals.at(-1)
+      const numbers = totals.slice(0, MOST_TOTALS).map((total) => total.row)
+      const more = totals.length > MOST_TOTALS ? ', and the others by their words' : ''
+      console.log(
+        `\nRows that look like totals: ${totals.length}, such as row ${row}, "${text}". If they add up others, leave them out with WHERE row_number NOT IN (${numbers.join(', ')})${more}.`,
+      )
+    }
     const rows = new Set(values.map((row) => JSON.stringify(row.slice(1))))
     console.log(
       rows.size < values.length
@@ -93,4 +102,25 @@ function nameOrder(days) {
   if (second > first) return "day(…, 'mdy')"
   const isOpen = !first && days.some((text) => /[/-]/.test(text))
   return isOpen ? "day(…), or day(…, 'mdy') if the month stands first: find out" : 'day(…)'
+}
+
+/**
+ * Rows with a text such as "Total", or "Total North" where "North" is a cell as well. Only names from such texts are looked
+ * for: all cells of a long table would not fit into a set.
+ */
+function findTotals(values) {
+  const found = values.flatMap(([row, ...cells]) =>
+    cells.flatMap((text) => {
+      const word = typeof text === 'string' && TOTAL.exec(text)?.[0]
+      return word ? { row, text, name: text.replace(word, '').replace(/[:：]/, '').trim() } : []
+    }),
+  )
+  const names = new Set(found.map(({ name }) => name))
+  const known = new Set([''])
+  for (const [, ...cells] of values) {
+    for (const cell of cells.map((each) => String(each ?? '').trim())) if (names.has(cell)) known.add(cell)
+  }
+  return found
+    .filter(({ name }) => known.has(name))
+    .filter(({ row }, index, all) => row !== all[index - 1]?.row)
 }
