@@ -598,6 +598,13 @@ test('rows with totals are named, and customers with such names are none', async
   )
 })
 
+test('a list without headings has all its entries', async () => {
+  await writeFile(join(folder, 'a.csv'), 'Ann,5\nBob,7\n')
+  expect(await use(['data-analysis/describe.mjs', 'a.csv', '--heads', '0'])).toContain('2 rows')
+  const sum = 'SELECT sum(column_2) FROM a'
+  expect(await use(['data-analysis/query.mjs', sum, 'a.csv', '--heads', '0'])).toContain('| 12 |')
+})
+
 test('where nothing says what "48.137" is, a question says how to', async () => {
   await writeFile(join(folder, 'a.csv'), 'name;place\nx;48.137\n')
   const ask = (sql: string) => use(['data-analysis/query.mjs', sql, 'a.csv'])

@@ -3,7 +3,7 @@ import { run } from './shared/command-line.mjs'
 import { findFigure, loadTables } from './tables.mjs'
 
 const USAGE = `Usage: node describe.mjs FILE.xlsx or FILE.csv …
-  [--heads 3]   the row with the headings, if the wrong one is taken`
+  [--heads 3]   the row with the headings, if the wrong one is taken; 0 if there are none`
 
 const TAKEN = { names: ['FILE'], most: Number.POSITIVE_INFINITY, options: { heads: { type: 'string' } } }
 
@@ -15,9 +15,8 @@ const TOTAL =
 run(USAGE, TAKEN, async ({ heads }, paths) => {
   const { tables } = await loadTables(paths, heads && Number(heads))
   for (const { name, path, sheet, columns, values, headRow } of tables) {
-    console.log(
-      `## ${name}: ${values.length} rows, from "${path}", sheet "${sheet}", headings in row ${headRow}\n`,
-    )
+    const heads = headRow ? `headings in row ${headRow}` : 'no headings'
+    console.log(`## ${name}: ${values.length} rows, from "${path}", sheet "${sheet}", ${heads}\n`)
     console.log(
       '| Column | Heading | Holds | Missing | Different | Examples |\n| --- | --- | --- | --- | --- | --- |',
     )

@@ -13,7 +13,7 @@ async function openDatabase() {
   return new DatabaseSync(':memory:')
 }
 
-/** `heads`: the row of the headings, where it is not found by itself. */
+/** `heads`: the row of the headings, where it is not found by itself; 0 where there are none. */
 export async function loadTables(paths, heads) {
   const database = await openDatabase()
   // What stands before the decimals, by the text of a cell. SQL calls `num` with a cell alone, and only the rest of its
@@ -52,14 +52,14 @@ function readTable(sheet, heads) {
   for (const { row, cells } of sheet.rows()) if (cells.size) rows.push({ row, cells })
   if (!rows.length) return undefined
   const widest = Math.max(...rows.slice(0, 50).map(({ cells }) => cells.size))
-  const found = heads
-    ? rows.findIndex(({ row }) => row === heads)
-    : rows.findIndex(({ cells }) => cells.size >= widest * 0.6)
-  if (found < 0) throw new Refusal(`"${sheet.name}" has nothing in row ${heads}.`)
-  const last = rows.slice(found).reduce((most, { cells }) => Math.max(most, ...cells.keys()), 1)
+  const found = rows.findIndex(({ row, cells }) =>
+    heads === undefined ? cells.size >= widest * 0.6 : row === heads,
+  )
+  if (found < 0 && heads !== 0) throw new Refusal(`"${sheet.name}" has nothing in row ${heads}.`)
+  const last = rows.reduce((most, { cells }) => Math.max(most, ...cells.keys()), 1)
   const columns = []
   for (let column = 1; column <= last; column += 1) {
-    const title = rows[found].cells.get(column)?.value
+    const title = rows[found]?.cells.get(column)?.value
     const isUsed = title !== undefined || rows.some(({ cells }, index) => index > found && cells.has(column))
     if (!isUsed) continue
     const name = findFree(
@@ -73,7 +73,7 @@ function readTable(sheet, heads) {
     .slice(found + 1)
     .map(({ row, cells }) => [row, ...columns.map(({ column }) => toValue(cells.get(column)?.value))])
   for (const [index, column] of columns.entries()) Object.assign(column, unify(values, index + 1))
-  return { columns, values, headRow: rows[found].row }
+  return { columns, values, headRow: rows[found]?.row }
 }
 
 /** The most letters that a spreadsheet program lets into a cell. */
