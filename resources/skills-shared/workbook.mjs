@@ -9,7 +9,8 @@ import { find, findAll, findDeep, get, isNamed, parseXml, textOf } from './xml.m
 /**
  * Sheets with `name`, `isHidden`, `rows()` and `others()`. The rows are `{ row, cells }`: cells by their column, each with its
  * `value` and, in a workbook, its `formula` and the `number` behind a date. The others are lines on what stands beside cells.
- * A sheet of texts also knows by `decimalOf` what stands before the decimals in them.
+ * A sheet of texts also knows by `decimalOf` what stands before the decimals in them, and one of a workbook by `joined()`
+ * which cells are joined into one.
  */
 export async function openTable(path) {
   const kind = extname(path).toLowerCase()
@@ -51,6 +52,7 @@ export function openSheets(office) {
       isHidden: (get(sheet, 'state') ?? 'visible') !== 'visible',
       part: part.target,
       rows: () => readRows(office.read(part.target).toString('utf8'), { strings, isDate, starts1904 }),
+      joined: () => listJoined(office.read(part.target).toString('utf8')),
       others: () => listOthers(office, part.target),
     }
   })
@@ -111,6 +113,12 @@ export function createDateTest(office) {
   })
   return (style) => looks[Number(style ?? 0)] ?? false
 }
+
+const JOINED = /<(?:\w+:)?mergeCell\s[^>]*?\bref=["']([A-Z]{1,3}\d{1,7}):([A-Z]{1,3}\d{1,7})/g
+
+/** The first and the last of each group of joined cells. */
+const listJoined = (text) =>
+  Array.from(text.matchAll(JOINED), ([, ...places]) => places.map((place) => parseCell(place)))
 
 const ROW = /<(?:\w+:)?row\b[^>]*?(?:\/>|>[\s\S]*?<\/(?:\w+:)?row>)/g
 

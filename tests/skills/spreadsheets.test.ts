@@ -605,6 +605,26 @@ test('a list without headings has all its entries', async () => {
   expect(await use(['data-analysis/query.mjs', sum, 'a.csv', '--heads', '0'])).toContain('| 12 |')
 })
 
+test('a region that is joined over its shops belongs to each of them, and an amount counts once', async () => {
+  const shops = utils.aoa_to_sheet([
+    ['Region', 'Rent', 'Sold', 'Fee'],
+    [null, 'a month', 'pieces', null],
+    ['Nord', 'CHF 30', 100, '60 Euro'],
+    [null, null, 200],
+    ['Filiale 3', null, 400, 'ca. 300'],
+    [null, null, 800],
+  ])
+  shops['!merges'] = ['A1:A2', 'A3:A4', 'A5:A6', 'B3:B6', 'D3:D4', 'D5:D6'].map((place) =>
+    utils.decode_range(place),
+  )
+  const book = write({ SheetNames: ['A'], Sheets: { A: shops } }, { type: 'buffer', bookType: 'xlsx' })
+  await writeFile(join(folder, 'a.xlsx'), book)
+  const sql = 'SELECT region, sum(num(sold)), sum(num(rent)), sum(num(fee)) FROM a GROUP BY 1 ORDER BY 2'
+  expect(await use(['data-analysis/query.mjs', sql, 'a.xlsx'])).toContain(
+    '|  |  |  |  |\n| Nord | 300 | 30 | 60 |\n| Filiale 3 | 1200 |  | 300 |',
+  )
+})
+
 test('where nothing says what "48.137" is, a question says how to', async () => {
   await writeFile(join(folder, 'a.csv'), 'name;place\nx;48.137\n')
   const ask = (sql: string) => use(['data-analysis/query.mjs', sql, 'a.csv'])

@@ -1,6 +1,6 @@
 /** Says which tables and columns files have, what stands in them, and what is odd about it. */
 import { run } from './shared/command-line.mjs'
-import { findFigure, loadTables } from './tables.mjs'
+import { findFigure, LIKE_DAY, loadTables } from './tables.mjs'
 
 const USAGE = `Usage: node describe.mjs FILE.xlsx or FILE.csv …
   [--heads 3]   the row with the headings, if the wrong one is taken; 0 if there are none`
@@ -60,9 +60,7 @@ function describe(all, { isInDoubt, code }) {
   const numbers = values.filter((value) => typeof value === 'number')
   const days = values.filter((value) => typeof value === 'string' && /^\d{4}-\d\d-\d\d/.test(value))
   const texts = values.filter((value) => typeof value === 'string')
-  const likeDays = texts.filter(
-    (text) => !days.includes(text) && /^\d{1,4}([./-])\d{1,2}\1\d{1,4}\b/.test(text),
-  )
+  const likeDays = texts.filter((text) => !days.includes(text) && LIKE_DAY.test(text))
   const likeNumbers = texts.filter((text) => /^[\s\d.,()%€$£¥￥元万亿+−-]+$/.test(text) && findFigure(text))
   const between = (list) => {
     let [least, most] = [list[0], list[0]]

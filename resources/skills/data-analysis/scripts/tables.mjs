@@ -56,6 +56,7 @@ function readTable(sheet, heads) {
     heads === undefined ? cells.size >= widest * 0.6 : row === heads,
   )
   if (found < 0 && heads !== 0) throw new Refusal(`"${sheet.name}" has nothing in row ${heads}.`)
+  repeatNames(rows.slice(found + 1), sheet.joined?.() ?? [])
   const last = rows.reduce((most, { cells }) => Math.max(most, ...cells.keys()), 1)
   const columns = []
   for (let column = 1; column <= last; column += 1) {
@@ -74,6 +75,16 @@ function readTable(sheet, heads) {
     .map(({ row, cells }) => [row, ...columns.map(({ column }) => toValue(cells.get(column)?.value))])
   for (const [index, column] of columns.entries()) Object.assign(column, unify(values, index + 1))
   return { columns, values, headRow: rows[found]?.row }
+}
+
+/** A region that is joined over its shops stands only in the first of their rows, and belongs to all. An amount counts once. */
+function repeatNames(rows, joined) {
+  const lines = new Map(rows.map(({ row, cells }) => [row, cells]))
+  for (const [first, last] of joined) {
+    const cell = lines.get(first.row)?.get(first.column)
+    if (typeof cell?.value !== 'string' || !isName(cell.value)) continue
+    for (let row = first.row + 1; row <= last.row; row += 1) lines.get(row)?.set(first.column, cell)
+  }
 }
 
 /** The most letters that a spreadsheet program lets into a cell. */
@@ -204,6 +215,14 @@ export function findFigure(text) {
 /** Brackets around a figure and its unit, with no more than a currency beside them. */
 const IN_BRACKETS = /^(?:[A-Z]{3}\b|[^\p{L}\d])*\(.*\)(?:[A-Z]{3}\b|[^\p{L}\d])*$/u
 
+const HAS_CURRENCY = new RegExp(`${CURRENCY}\\s*\\d`, 'u')
+
+/** Whether nobody adds a text up: "Nord", "2025/26", "31.1.2026", and names with a small number, such as "Filiale 3" and "1月". */
+const isName = (text) =>
+  (!findFigure(text) && !/\d:\d/.test(text)) ||
+  LIKE_DAY.test(text) ||
+  (/\p{L}\s?\d{1,2}$|^\d{1,2}月/u.test(text) && !HAS_CURRENCY.test(text))
+
 /** "-CHF 12.50", "-R 12,50", "CHF-12.50" and "12,50- EUR", but not "A-12", "Menu - CHF 12" and "12 kr.-". */
 const HAS_MINUS = new RegExp(
   `(?:^-\\s*|\\s-)${CURRENCY}\\s*\\d|^-\\p{Lu}\\p{L}?\\s*\\d|${CURRENCY}-\\s*\\d|\\d-\\s*${CURRENCY}$|\\d\\s*${CURRENCY}(?<!\\.)-$`,
@@ -235,6 +254,9 @@ export function toNumber(value, decimal) {
   const number = Number(`${parts.join('')}.${decimals}`) * (isNegative ? -factor : factor)
   return /\d\s*%/.test(text) ? number / 100 : number
 }
+
+/** Dates as people type them in columns, such as "31.1.2026". */
+export const LIKE_DAY = /^\d{1,4}([./-])\d{1,2}\1\d{1,4}\b/
 
 /**
  * "31.1.2026" and "31/1/2026" as "2026-01-31"; with "mdy" the month stands first. A year of two digits is at most ten years ahead:
