@@ -10,12 +10,22 @@ export interface OldText {
   encoding?: string | undefined
 }
 
+/**
+ * An accented letter of windows-1252 before quotes, dashes or dots, as in "é »", "ß“" and "É…", is a letter of UTF-8 by chance.
+ * Not looked for are accented letters with which frequent letters and signs begin in UTF-8, such as "à", "λ" and "–".
+ */
+const BY_CHANCE =
+  /(?:[\xc6-\xc9\xcb-\xcd\xd2-\xd6\xd8-\xdf]|[\xe0\xe1\xe3-\xef][\x85\x91-\x97\xa0\xab\xbb])[\x85\x91-\x97\xa0\xab\xbb]/g
+
+const withoutChance = (bytes: Buffer) =>
+  Buffer.from(bytes.toString('latin1').replace(BY_CHANCE, ' '), 'latin1').toString()
+
 export function readOldText(bytes: Buffer): OldText {
   const text = bytes.toString()
   if (isUtf8(bytes) || text.includes('\0')) return { text }
   const old = decodeOldText(bytes)
   // Any bytes can be read as windows-1252, also a UTF-8 text with one broken character, which stays UTF-8.
-  const isBroken = old?.encoding === 'windows-1252' && /[^\0-\x7f\ufffd]/.test(text)
+  const isBroken = old?.encoding === 'windows-1252' && /[^\0-\x7f\ufffd]/.test(withoutChance(bytes))
   return old && !isBroken ? old : { text }
 }
 

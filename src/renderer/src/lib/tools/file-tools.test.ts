@@ -95,6 +95,7 @@ test('an edit leaves the bytes of another encoding alone', async () => {
 test.each([
   ['gbk', '标题=1\r\n备注=张喆\r\n', '备注=张喆', '备注=€5，李玥'],
   ['windows-1252', 'Größe=1\nFuß', 'Fuß', 'Füße'],
+  ['windows-1252', 'État : « terminé »\n„Spaß“', '„Spaß“', '„Süß“'],
 ])('agents read, find and change a text in %s, which it stays', async (encoding, before, from, to) => {
   const encode = (text: string) => Buffer.from(encodeText(text, encoding) ?? [])
   await writeFile(file('a.txt'), encode(before))
