@@ -4,8 +4,11 @@ const ESCAPE_SEQUENCES =
 /** Manual pages print bold letters twice, and underlined ones over a line. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: likewise
 const PRINTED_OVER = /(?<=^|[\n\u0008])([^\n\u0008]+)(\u0008+)(?=[^\n\u0008])/g
-/** A progress bar draws itself again and again over the same line. */
-const OVERWRITTEN = /(?<=^|\n)[^\n]*\r(?=[^\r\n])/g
+/**
+ * A progress bar draws itself again and again over the same line. A single return draws over nothing: it may end the last
+ * column of a table with Windows' line ends, which a command prints first.
+ */
+const OVERWRITTEN = /(?<=^|\n)[^\n]*\r[^\r\n][^\n]*\r(?=[^\r\n])/g
 
 /** What a command has printed, as a terminal would leave it on the screen, without its colours. */
 export const withoutControls = (printed: string) =>

@@ -35,6 +35,7 @@ test.each([
   ['a progress bar', ' 10%\r 50%\r100%\nnext', '100%\nnext'],
   ['the end of a colour, as `tput` writes it', '\u001B[31mred\u001B(B\u001B[m', 'red'],
   ['line ends of Windows', 'a\r\nb', 'a\r\nb'],
+  ['columns of a table with line ends of Windows', '12\r Ann\n7\r Bob', '12\r Ann\n7\r Bob'],
   ['line ends of `wmic`', 'a\r\r\nb', 'a\r\r\nb'],
 ])('%s', (_name, printed, shown) => expect(toPlainText(printed)).toBe(shown))
 
