@@ -100,7 +100,7 @@ export async function grepFiles(
   const { hasPerlGrep } = await findSystem(server)
   const expression = hasPerlGrep ? toPerl(checked.expression) : toExtended(checked.expression)
   const findPlaces = createFinder(checked.expression)
-  const answer: GrepRest & { results: GrepMatch[] } = {
+  const answer: Omit<GrepRest, 'timedOut'> & { results: GrepMatch[] } = {
     results: [],
     notSearched: [],
     documents: [],
@@ -162,8 +162,8 @@ export async function grepFiles(
       isFile ? { ...found, file: '' } : found,
     ),
     truncated,
-    // Also true when the search was ended early because of too many rows that did not match in the end.
-    timedOut: search === 'timed out' || (search === 'enough' && !truncated),
+    // Also true when the search was ended early: in the midst of counting, or because of too many rows that did not match.
+    timedOut: search !== 'complete',
     searchTime: Math.round(performance.now() - started),
     notSearched: inOrder(answer.notSearched),
     documents: answer.documents,

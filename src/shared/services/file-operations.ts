@@ -111,8 +111,6 @@ export interface GrepAnswer extends GrepRest {
   /** At most 100. */
   results: GrepMatch[]
   truncated: boolean
-  /** Whether the time was over before all was looked at. */
-  timedOut: boolean
   searchTime: number
   /**
    * Whether files in other encodings than UTF-8 were left out. Servers leave them out when the pattern has other letters
@@ -123,6 +121,8 @@ export interface GrepAnswer extends GrepRest {
 
 /** What a search tells besides the lines that it has found. */
 export interface GrepRest {
+  /** Whether the time was over before all was looked at, be it only to count. */
+  timedOut: boolean
   /** As for `GlobAnswer`. */
   notSearched: string[]
   /** Word and Excel files, PDF and their like, which were not searched since they are no plain text. */

@@ -456,6 +456,18 @@ describe('searching', () => {
     await vi.waitFor(() => expect(threads()).toBeLessThanOrEqual(atRest), SOON)
   })
 
+  test.each([
+    ['\\p{Han}+', '[\\u4e00-\\u9fff]'],
+    ['[^\\p{L}]', '[a-z\\u00c0-\\u024f]'],
+    ['a[[:digit:]]', '\\d'],
+    ['[^[:space:]]+', '\\S'],
+    ['\\\\p{x', undefined],
+    ['arr\\[\\[:x:]', undefined],
+  ])('of %s, which other tools know, it says what to write instead', async (pattern, instead) => {
+    const error = expect.stringContaining(instead ?? '')
+    expect(await search(pattern)).toMatchObject(instead ? { error } : { results: [] })
+  })
+
   test('a missing path is named before the pattern is looked at', async () => {
     expect(await search('(', undefined, file('no'))).toEqual({
       error: `Search path does not exist: ${file('no')}`,

@@ -48,7 +48,7 @@ const filter = readPathList(include)
 const bytes = Buffer.allocUnsafeSlow(MAX_FILE_BYTES + 1)
 let found = 0
 let countingEnds = Number.POSITIVE_INFINITY
-const rest: GrepRest = { notSearched: [], documents: [], tooLarge: [], more: [] }
+const rest: GrepRest = { timedOut: false, notSearched: [], documents: [], tooLarge: [], more: [] }
 
 if (file !== undefined) searchFile(file)
 else {
@@ -56,8 +56,9 @@ else {
     root,
     filter,
     (path, entry) => {
-      if (entry.isFile()) searchFile(path)
-      return performance.now() < countingEnds
+      rest.timedOut = performance.now() >= countingEnds
+      if (entry.isFile() && !rest.timedOut) searchFile(path)
+      return !rest.timedOut
     },
     closed,
   )

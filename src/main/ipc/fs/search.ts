@@ -45,9 +45,8 @@ export async function grepFiles(
   return {
     results: task.file ? results.map((match) => ({ ...match, file: '' })) : results,
     truncated: results.length === MAX_RESULTS,
-    timedOut: !rest,
     searchTime: Math.round(performance.now() - started),
-    ...(rest ?? { notSearched: [], documents: [], tooLarge: [], more: [] }),
+    ...(rest ?? { timedOut: true, notSearched: [], documents: [], tooLarge: [], more: [] }),
   }
 }
 

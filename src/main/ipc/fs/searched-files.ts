@@ -56,6 +56,16 @@ export function takeExcerpt(line: string, place: number): string {
 
 export const noFolder = (error: string): Failed => ({ error, words: { reason: 'noFolder' } })
 
+/** What to write in place of signs that other search tools know and JavaScript takes for letters. */
+function replaceForeign(expression: string): string | undefined {
+  if (/(?<!\\)(?:\\\\)*\\p\{[a-z]/i.test(expression))
+    return '\\p{…} is unknown here. Name the letters, as in [\\u4e00-\\u9fff] for \\p{Han} and [a-z\\u00c0-\\u024f] for \\p{L}.'
+  const parts = expression.match(/\\.|\[(?:\\.|[^\]\\])*\]/gs)
+  if (parts?.some((part) => /[^\\]\[:[a-z]+:\]$/.test(part)))
+    return '[:…:] is unknown here. Write \\d for [[:digit:]], \\s for [[:space:]], \\S for [^[:space:]], [a-z] for [[:alpha:]].'
+  return undefined
+}
+
 /** The expression of a search for lines, or what is wrong with it or with the filter. */
 export function checkSearch(
   pattern: string,
@@ -68,6 +78,8 @@ export function checkSearch(
   } catch (error) {
     return { error: `Invalid regex pattern: ${error}`, words: { reason: 'badPattern' } }
   }
+  const instead = replaceForeign(expression)
+  if (instead) return { error: `Invalid regex pattern: ${instead}`, words: { reason: 'badPattern' } }
   try {
     readPathList(include)
   } catch (error) {

@@ -305,6 +305,9 @@ test('what a search has found can be read by the name that it was given', async 
   }
   const inFile = { pattern: 'needle', path: 'src/sub/a.txt' }
   expect(await run('Grep', inFile)).toMatchObject({ results: [{ file: inFile.path }] })
+  await writeFile(file(inFile.path), 'needle\n'.repeat(101))
+  const note = expect.stringContaining(`More in: ${inFile.path} (1)`)
+  expect(await run('Grep', inFile)).toMatchObject({ note })
 })
 
 test('"~" is the home folder, and the user is asked before something is written there', async () => {

@@ -124,7 +124,9 @@ export const grepHandler: ToolHandler = {
     if (results.some(({ file }) => isByChat(resolveToolPath(file, { workingFolder: path }))))
       context.noteChat?.()
     const named = results.map((match) => ({ ...match, file: nameFound(match.file, input.path) }))
-    const rest = more.map(({ file, lines }) => `${nameFound(file, input.path)} (${lines})`)
+    // Where `path` is the file itself, it is named whole.
+    const isFile = results[0]?.file === ''
+    const rest = more.map(({ file, lines }) => `${nameFound(isFile ? '' : file, input.path)} (${lines})`)
     const note = [
       rest.length ? `These are the first ${results.length} lines. More in: ${listShortly(rest)}.` : '',
       describeNotSearched(notSearched, input.path),
