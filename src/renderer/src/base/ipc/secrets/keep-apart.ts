@@ -115,14 +115,11 @@ export function keepSecretsApart<State extends object>(
 
   async function readSecrets() {
     const answers = new Map<Secret, string | null>()
-    let isLasting: boolean | undefined
     try {
       // Secrets are read one after the other: a locked storage asks the user to open it, and after the first refusal no more
       // are read.
       for (const secret of secrets.values()) {
         if (secret.stored !== undefined) continue
-        // Asked before any secret is read: the storage may come up in between.
-        isLasting ??= await ipcClient.invoke('SecretStore.isLasting')
         answers.set(secret, await ipcClient.invoke('SecretStore.get', secret.name))
       }
     } catch (error) {
@@ -131,8 +128,8 @@ export function keepSecretsApart<State extends object>(
     if (!store || !answers.size) return
     // `stored` changes in one step with the store: a known secret that the store lacks counts as deleted by the user.
     for (const [secret, stored] of answers) {
-      // Where no protected storage answers, nobody knows what it holds. At the next start it may be there again.
-      if (stored === null && !secret.left && !isLasting) continue
+      // The file says that there is one: it may lie in the keyring of another desktop.
+      if (stored === null && !secret.left) continue
       // A value that is also left in the file may be in the protected storage only until the application quits. It counts as
       // not stored, since saving it again tells whether it is kept for good.
       secret.stored = stored === secret.left ? null : stored

@@ -9,13 +9,15 @@ import { SOON } from '#tests/support/soon.ts'
 /** Windows always has a keyring, and never locks it, so these tests run on Linux. */
 const testOnLinux = test.runIf(process.platform === 'linux')
 let keyring: Keyring | undefined
+let another: Keyring | undefined
 let app: Application
 let closePage: (() => void) | undefined
 afterEach(async () => {
   closePage?.()
   await app.close()
-  await keyring?.close()
+  await Promise.all([keyring?.close(), another?.close()])
   keyring = undefined
+  another = undefined
 })
 
 /** Starts the application on the file of an earlier version, which kept the keys in it. */
@@ -119,27 +121,28 @@ testOnLinux('a locked keyring loses no key and is reported; once open, it keeps 
   }, SOON)
 })
 
-testOnLinux(
-  'a start without the keyring, in which a provider is added, leaves every key where it is',
-  async () => {
-    keyring = await startKeyring()
-    await startWithProviders({ id: 'old' })
-    await app.invoke('SecretStore.set', { owner: 'old', field: 'apiKey', value: 'kept' })
-    await restart({})
-    const { getState, keysOf } = await loadPage()
-    expect(keysOf('old')).toEqual([''])
-    getState().addProvider({
-      id: 'new',
-      name: 'Added',
-      type: 'openai-chat',
-      apiKey: 'typed-key',
-      baseUrl: '',
-      enabled: true,
-      models: [],
-      createdAt: 1,
-    })
-    await vi.waitFor(async () => expect(await configFile()).toContain('Added'), SOON)
-    await restart(keyring.env)
-    expect((await loadPage()).keysOf('old', 'new')).toEqual(['kept', ''])
-  },
-)
+testOnLinux.each([
+  ['without the keyring', async () => undefined],
+  ['with another keyring', startKeyring],
+])('a start %s, in which a provider is added, leaves every key where it is', async (_name, startAnother) => {
+  keyring = await startKeyring()
+  another = await startAnother()
+  await startWithProviders({ id: 'old' })
+  await app.invoke('SecretStore.set', { owner: 'old', field: 'apiKey', value: 'kept' })
+  await restart(another?.env ?? {})
+  const { getState, keysOf } = await loadPage()
+  expect(keysOf('old')).toEqual([''])
+  getState().addProvider({
+    id: 'new',
+    name: 'Added',
+    type: 'openai-chat',
+    apiKey: 'typed-key',
+    baseUrl: '',
+    enabled: true,
+    models: [],
+    createdAt: 1,
+  })
+  await vi.waitFor(async () => expect(await configFile()).toContain('Added'), SOON)
+  await restart(keyring.env)
+  expect((await loadPage()).keysOf('old', 'new')).toEqual(['kept', ''])
+})
