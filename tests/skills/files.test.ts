@@ -269,9 +269,11 @@ test('a review runs no program that the project names, and those of its user', a
   await git('config', 'uploadpack.allowFilter', 'true')
   await git('clone', '-q', '--no-checkout', '--filter=blob:none', pathToFileURL(folder).href, 'clone')
   await git('-C', 'clone', 'config', 'remote.origin.uploadpack', 'touch ran; git-upload-pack')
+  // The command that the refusal gives holds no name that is one itself.
+  await git('-C', 'clone', 'branch', '$(id)')
   await expect(
-    use(['code-review/changes.mjs', 'clone', '--commit', 'HEAD', '--out', 'more.diff'], env),
-  ).rejects.toMatchObject({ stderr: expect.stringMatching(/partial clone.*: git diff /) })
+    use(['code-review/changes.mjs', 'clone', '--commit', '$(id)', '--out', 'more.diff'], env),
+  ).rejects.toMatchObject({ stderr: expect.stringMatching(/partial clone.*: git diff [\w =-]+\n$/) })
   expect(await readdir(join(folder, 'clone'))).toEqual(['.git'])
   expect(await readdir(folder)).not.toContain('ran')
 })

@@ -120,7 +120,7 @@ async function git(folder, unset, ...args) {
         GIT_CONFIG_COUNT: String(first + unset.length),
         // In a partial clone, git would fetch what is missing, by a program that the project names.
         GIT_ALLOW_PROTOCOL: 'none',
-        // The refusal below is known by the word "promisor", which git translates.
+        // The refusal below is known by its words, which git translates.
         LANGUAGE: 'en',
       },
       maxBuffer: 1 << 28,
@@ -132,7 +132,8 @@ async function git(folder, unset, ...args) {
       throw new Refusal(
         'git was not found, or the folder does not exist. Review the files that the user names.',
       )
-    if (/promisor/.test(error.stderr))
+    // Git before 2.35 names the way that is closed to it, and later ones the "promisor".
+    if (/promisor|transport '.*' not allowed/.test(error.stderr))
       throw new Refusal(
         `This project is a partial clone, and a part of the changes has not been fetched yet. Run this once in the project, then try again: git ${args.join(' ')}`,
       )
@@ -141,25 +142,24 @@ async function git(folder, unset, ...args) {
 }
 
 async function findRange(ask, { base, commit }) {
-  const isKnown = (name) =>
+  /** Answers the number of a commit: the name of a branch may be a command, and refusals show the call for others to run. */
+  const find = (name) =>
     ask('rev-parse', '--verify', '--quiet', `${name}^{commit}`).then(
-      () => true,
-      () => false,
+      (number) => number.trim(),
+      () => undefined,
     )
   if (commit) {
-    if (!(await isKnown(commit))) throw new Refusal(`There is no commit "${commit}".`)
+    const number = await find(commit)
+    if (!number) throw new Refusal(`There is no commit "${commit}".`)
     // The first commit has none before it, so it is compared with the empty tree, which every repository knows.
-    return [
-      (await isKnown(`${commit}~1`)) ? `${commit}~1` : '4b825dc642cb6eb9a060e54bf8d69288fbee4904',
-      commit,
-    ]
+    return [(await find(`${number}~1`)) ?? '4b825dc642cb6eb9a060e54bf8d69288fbee4904', number]
   }
-  if (base && !(await isKnown(base))) throw new Refusal(`There is no branch or commit "${base}".`)
+  if (base && !(await find(base))) throw new Refusal(`There is no branch or commit "${base}".`)
   const names = base
     ? [base]
     : ['origin/HEAD', 'origin/main', 'origin/master', 'main', 'master', 'develop', 'HEAD']
   for (const name of names) {
-    if (!(await isKnown(name))) continue
+    if (!(await find(name))) continue
     const start = (await ask('merge-base', name, 'HEAD')).trim()
     return [start]
   }
