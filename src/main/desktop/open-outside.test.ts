@@ -31,12 +31,24 @@ test.runIf(process.platform === 'linux')('pictures and documents are opened, and
   const app = await startApplication({ env: { PATH: `${folder}:/usr/bin:/bin` } })
   const open = async (name: string) => app.invoke('ShellService.openLocalPath', join(folder, name))
   try {
-    const shown = ['large.PNG', 'report.pdf', 'letter.doc', 'photos.zip']
+    const shown = ['large.PNG', 'report.pdf', 'letter.doc', 'photos.zip', 'book.epub', 'SELF.txt', 'cars.csv']
     const programs = ['plan.hta', 'plan.command', 'plan.png.lnk', 'plan.png.', 'plan']
     for (const name of [...shown, ...programs]) await writeFile(join(folder, name), 'GIF89a')
+    await writeFile(join(folder, 'book.epub'), `PK\x03\x04${'-'.repeat(26)}META-INF/container.xml`)
+    await writeFile(join(folder, 'SELF.txt'), 'SELF')
+    await writeFile(join(folder, 'cars.csv'), 'MZ-AB 123;Mainz\n'.repeat(9))
     await symlink('plan.command', join(folder, 'link.png'))
+    const disguised = {
+      'photo.png': 'MZ\0',
+      'letter.ofd': '\x7fELF',
+      'notes.epub': '#!/bin/sh',
+      'plan.ofd': '# Plan\n[Desktop Entry]\nExec=touch x',
+      'archive.et': `PK\x03\x04${'-'.repeat(26)}META-INF/MANIFEST.MF`,
+    }
+    for (const [name, content] of Object.entries(disguised)) await writeFile(join(folder, name), content)
     for (const name of shown) expect(await open(name)).toBeUndefined()
-    for (const name of [...programs, 'link.png']) expect(await open(name)).toMatchObject({ code: 'MAY_RUN' })
+    for (const name of [...programs, 'link.png', ...Object.keys(disguised)])
+      expect(await open(name)).toMatchObject({ code: 'MAY_RUN' })
     expect(await readFile(told, 'utf8')).toBe(shown.map((name) => `${join(folder, name)}\n`).join(''))
   } finally {
     await app.close()

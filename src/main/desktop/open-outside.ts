@@ -4,6 +4,7 @@ import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
 import { ownEnvironment } from '../commands/own-environment.ts'
+import { openFile } from '../read-bytes.ts'
 import { realPath } from '../real-path.ts'
 
 const EXPLORER = 'explorer'
@@ -56,13 +57,34 @@ function start([program, ...args]: [string, ...string[]], target: string): Promi
 const SHOWN =
   /\.(png|jpe?g|gif|webp|avif|bmp|ico|svg|tiff?|hei[cf]|psd|pdf|docx?|xlsx?|pptx?|ppsx?|od[tsp]|wps|et|dps|ofd|epub|msg|txt|md|csv|mp3|m4a|wav|ogg|opus|flac|mp4|m4v|mov|webm|mkv|avi|zip|rar|7z|tar|gz)$/i
 
+/** Only Windows always goes by the ending. Others look into a file whose ending they do not know. */
+async function beginsLikeProgram(path: string): Promise<boolean> {
+  if (process.platform === 'win32') return false
+  const { file } = await openFile(path)
+  try {
+    const start = (await file.read(Buffer.alloc(64))).buffer.toString('latin1')
+    return (
+      // A table may begin with "MZ", too. Only in programs a zero follows, and behind the end of a short file.
+      /^MZ.*\0/s.test(start) ||
+      ['\x7fELF', '#!'].some((sign) => start.startsWith(sign)) ||
+      start.includes('[Desktop Entry]') ||
+      // An archive of Java. E-books and others begin with a folder of this name, too.
+      /^PK.{28}META-INF\/(?:MANIFEST\.MF|\xfe\xca)/s.test(start)
+    )
+  } finally {
+    await file.close()
+  }
+}
+
 /** Opens a folder, a picture or a document, and nothing that may be a program. */
 export async function openPathOutside(path: string): Promise<Failed | undefined> {
   try {
     const isFolder = (await stat(path)).isDirectory()
     // Some systems start the program to which a link leads, however harmless the link's own name is.
     const real = await realPath(resolve(path))
-    const isShown = isFolder ? !(process.platform === 'darwin' && /\.app$/i.test(real)) : SHOWN.test(real)
+    const isShown = isFolder
+      ? !(process.platform === 'darwin' && /\.app$/i.test(real))
+      : SHOWN.test(real) && !(await beginsLikeProgram(real))
     if (!isShown) return { error: `${real} may be a program.`, code: 'MAY_RUN' }
     const error = await openOutside(isFolder ? resolve(path) : real)
     return error ? { error } : undefined

@@ -31,7 +31,7 @@ export const preview = {
     tooMuch: 'It is too large to be shown here.',
     notText:
       'It is no text, and files of its kind cannot be shown here. Open it in the program that made it.',
-    mayRun: 'Files of this kind can be programs, so they are not opened from here.',
+    mayRun: 'This file may be a program, so it is not opened from here.',
     nameTooLong: 'The name is too long.',
     taken: 'Something of this name is there already.',
     notEmpty: 'The folder is not empty.',

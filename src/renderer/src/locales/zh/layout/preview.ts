@@ -31,7 +31,7 @@ export const preview: typeof en.preview = {
     inUse: '另一个程序正在使用它。',
     tooMuch: '文件过大，无法在此显示。',
     notText: '它不是文本，这类文件无法在此显示。请用创建它的程序打开。',
-    mayRun: '这类文件可能是程序，因此不会从这里打开。',
+    mayRun: '这个文件可能是程序，因此不会从这里打开。',
     nameTooLong: '名称过长，请缩短。',
     taken: '已有同名的文件或文件夹。',
     notEmpty: '文件夹不为空。',
