@@ -530,6 +530,10 @@ test.each<[schedule: object, error: string | undefined]>([
     { kind: 'cron', expr: '0 8 * * *', tz: 'Mars/Base' },
     'Failed to schedule job (kind=cron): "Mars/Base" is no time zone. Use an IANA name such as Asia/Shanghai.',
   ],
+  [
+    { kind: 'cron', expr: '0 9 * * *', tz: 'CST' },
+    '"CST" can be several time zones. In its place, give an IANA name as "tz", such as Asia/Shanghai or America/Chicago.',
+  ],
   [{ kind: 'cron', expr: '0 0 8 * * MON-FRI' }, undefined],
   [{ kind: 'never' }, 'Unknown schedule.kind: "never"'],
 ])('the schedule %j', async (schedule, error) => {

@@ -2,6 +2,7 @@
 import { createRequire } from 'node:module'
 import { errorMessage } from '#shared/error-message.ts'
 import type { CronSchedule } from '#shared/services/jobs.ts'
+import { refuseSharedName } from '#shared/time-zone.ts'
 import type { StoredJob } from '../db/jobs.ts'
 
 /** A time that is this little in the past still means now. */
@@ -121,6 +122,7 @@ export function readSchedule(wish: CronSchedule, now: number): StoredSchedule & 
       if (!expr) throw new Error('schedule.expr is required for kind=cron')
       const fields = String(expr).trim().split(/\s+/).length
       if (fields < 5 || fields > 6) throw new Error('schedule.expr must have 5 or 6 fields')
+      refuseSharedName(tz ?? '')
       return { kind, expr: String(expr).trim(), ...zone }
     }
     default:

@@ -1,5 +1,6 @@
 /** The schedules that models give. They count from now, since models know at most the date of the user's clock. */
 import type { CronSchedule } from '#shared/services/jobs.ts'
+import { refuseSharedName } from '#shared/time-zone.ts'
 import { text } from './define-tool.ts'
 
 /** An agent that starts more often costs more than anybody meant. */
@@ -84,7 +85,9 @@ function readTime(at: string, timeZone?: string): number {
   if (count) return Date.now() + Number(count) * (UNITS[unit.charAt(0).toLowerCase()] ?? 0)
   // A date alone would be read as midnight in Greenwich.
   if (/^\d{4}-\d\d-\d\d$/.test(at)) throw new Error(`"${at}" has no time of day. Give one: "${at}T09:00".`)
-  const time = timeZone && /T[\d:.]+$/.test(at) ? timeIn(timeZone, at) : Date.parse(at)
+  const ownZone = /[T ]\d+:[\d:.]+$/.test(at) ? timeZone : undefined
+  refuseSharedName(ownZone ?? at)
+  const time = ownZone ? timeIn(ownZone, at) : Date.parse(at)
   if (Number.isNaN(time)) throw new Error(`Invalid schedule.at value: "${at}". ${OFFSETS}`)
   if (time < Date.now() - LATE_MS)
     throw new Error(`The timestamp "${at}" is in the past. It is now ${new Date()}. ${OFFSETS}`)
