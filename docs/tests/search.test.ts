@@ -14,9 +14,11 @@ afterAll(async () => {
   await site.close()
 })
 
+/** Opens the page and waits for its scripts: a key that is pressed before them opens nothing. */
 async function openPage(): Promise<Page> {
   const page = await browser.newPage()
   await page.goto(`${site.address}/docs`)
+  await page.waitForLoadState('networkidle')
   return page
 }
 
@@ -61,7 +63,6 @@ test('shows the answer to what was written last, however late an earlier one com
 
 test('says when there is no network, and asks again', async () => {
   const page = await openPage()
-  await page.waitForLoadState('networkidle')
   await page.context().setOffline(true)
   await page.keyboard.press('Control+k')
   await page.getByRole('combobox', { name: '搜索文档' }).fill('飞书')
