@@ -10,14 +10,14 @@ import { moveFormula } from './references.mjs'
 
 const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
 /** How many formulas may need one another at once: a page's worker has no room for many more. */
-const DEEPEST = 100
-/** How many formulas are calculated again at most, counted each time: so many take some ten seconds. */
-const MOST_AGAIN = 1_000_000
+const DEEPEST = 30
+/** A longer text is an error in spreadsheet programs. `=A1&A1`, filled down, would fill the memory. */
+const LONGEST_TEXT = 32_767
 const MOST_RANGES = 30
 /** Running totals of long columns look at the square of their rows, and would take hours. */
 const MOST_LOOKS = 100_000_000
 /** After so many formulas the caller hears that the work goes on. */
-const STEP = 1000
+const STEP = 50
 /** Functions that pick cells from a range: only an error in a cell that they take counts. */
 const PICKING = new Set(
   'VLOOKUP HLOOKUP XLOOKUP MATCH INDEX SUMIF SUMIFS AVERAGEIF AVERAGEIFS MINIFS MAXIFS'.split(' '),
@@ -26,6 +26,13 @@ const PICKING = new Set(
 const DATES = new Set('DATE DATEDIF YEAR MONTH DAY WEEKDAY EDATE EOMONTH'.split(' '))
 /** Functions that find their cells themselves: their arguments don't say whether the result can change. */
 const OPEN = new Set(['INDIRECT', 'OFFSET', 'TABLE'])
+/** What a formula comes to while it is being calculated, or waits for others. */
+const UNDER_WAY = { isUnknown: true, isChanged: true }
+
+/** Goes back to the start, where the `formulas` on its way wait for what was too deep. */
+class TooDeep extends Error {
+  formulas = []
+}
 
 /**
  * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. `names`:
@@ -41,39 +48,53 @@ export function calculate(sheets, names, options = {}) {
   const hasChanges = areCellsGone || [...sheets.values()].some(hasChange)
   let depth = 0
   let looks = 0
+  let count = 0
   let isDayAsked = false
-  let isTooDeep = false
+  /** Whether a formula has met one that is under way, and whether those without a result are calculated again. */
+  let hasMet = false
+  let isAgain = false
 
   /** Answers a cell's value, and whether it can differ from the one in the file. */
   function resultOf(cell, sheet) {
     if (!cell) return { value: null, isChanged: false }
     if (cell.formula === undefined) return { value: cell.value, isChanged: Boolean(cell.isChanged) }
-    if (done.has(cell)) return done.get(cell)
+    if (done.has(cell)) {
+      hasMet ||= done.get(cell) === UNDER_WAY
+      return done.get(cell)
+    }
     // One formula may need the one above it, and so on for thousands of rows, which is more calls than the stack has room
     // for. A formula that needs itself finds the entry that is set below.
-    if (depth > DEEPEST) {
-      isTooDeep = true
-      return { isUnknown: true, isChanged: true }
-    }
-    done.set(cell, { isUnknown: true, isChanged: true })
+    if (depth === DEEPEST) throw new TooDeep()
+    count += 1
+    if (count % STEP === 0) onStep?.()
+    done.set(cell, UNDER_WAY)
     const outer = reader
-    reader = { cell, readsItself: false }
+    const own = { cell, sheet, readsItself: false }
+    reader = own
     depth += 1
-    const found = findResult(cell, sheet)
-    depth -= 1
-    reader = outer
-    done.set(cell, found)
-    return found
+    try {
+      done.set(cell, findResult(cell, sheet))
+    } catch (error) {
+      if (error instanceof TooDeep) error.formulas.push(own)
+      throw error
+    } finally {
+      depth -= 1
+      reader = outer
+    }
+    return done.get(cell)
   }
-  /** The cell whose formula is being calculated, and whether that has read the cell itself. */
+  /** The formula that is being calculated, with the `range` that it reads, and whether it has read its own cell. */
   let reader
 
   function findResult(cell, sheet) {
     const tree = readFormula(cell.formula, cell.row)
     const kept = { value: cell.value, isChanged: false }
     // A formula without a stored result is calculated too, as many programs store none: sums would count it as 0.
-    if (!cell.isChanged && !cell.isUnknown && !usesChange(tree, sheet, cell)) return kept
+    const isKept = () => !cell.isChanged && !cell.isUnknown && !usesChange(tree, sheet, cell)
+    if (!isAgain && isKept()) return kept
     const found = tryValue(tree, sheet)
+    // The second time this is asked last: the part that a switch leaves out may name formulas that need this one.
+    if (isAgain && found.isUnknown && isKept()) return kept
     if (!reader.readsItself) return { ...found, isChanged: true }
     // A formula that reads itself keeps what it holds if that leads to the same again, such as the time at which a row was
     // filled in: IF(A2<>"",IF(B2<>"",B2,NOW()),"") in B2.
@@ -106,15 +127,20 @@ export function calculate(sheets, names, options = {}) {
     const several = sheetsOf(range)
     if (several) return several.some((name) => hasChanged({ ...range, sheet: name }, sheet))
     if (!byName.has((range.sheet ?? sheet).toLowerCase())) return false
-    const { name, rows, left, right, top, bottom } = limit(range, sheet)
-    for (let column = left; column <= right; column += 1) {
-      const open = openRows(name).get(column) ?? []
-      for (let place = findFirst(open, top); open[place] <= bottom; place += 1) {
-        looks += 1
-        if (looks > MOST_LOOKS || resultOf(rows.get(open[place]).get(column), name).isChanged) return true
-      }
+    reader.range = limit(range, sheet)
+    for (const cell of openCells(reader.range)) {
+      looks += 1
+      if (looks > MOST_LOOKS || resultOf(cell, reader.range.name).isChanged) return true
     }
     return false
+  }
+
+  function* openCells({ name, rows, left, right, top, bottom }) {
+    for (let column = left; column <= right; column += 1) {
+      const open = openRows(name).get(column) ?? []
+      for (let place = findFirst(open, top); open[place] <= bottom; place += 1)
+        yield rows.get(open[place]).get(column)
+    }
   }
 
   /** The rows of a sheet's formulas and changed cells, by column: only these can differ from the file. */
@@ -144,7 +170,12 @@ export function calculate(sheets, names, options = {}) {
     if (!changed.has(key)) {
       // Set before the formula is read, which may contain this name again and would be read without end.
       changed.set(key, false)
-      changed.set(key, usesChange(readFormula(meaning), sheet))
+      try {
+        changed.set(key, usesChange(readFormula(meaning), sheet))
+      } catch (error) {
+        changed.delete(key)
+        throw error
+      }
     }
     return changed.get(key)
   }
@@ -153,6 +184,7 @@ export function calculate(sheets, names, options = {}) {
     try {
       const value = single(checked(evaluate(tree, sheet)))
       if (typeof value === 'number' && !Number.isFinite(value)) return { value: { error: '#NUM!' } }
+      if (typeof value === 'string' && value.length > LONGEST_TEXT) return { value: { error: '#VALUE!' } }
       return { value: value ?? 0 }
     } catch (error) {
       if (error instanceof CellError) return { value: { error: error.message } }
@@ -220,7 +252,8 @@ export function calculate(sheets, names, options = {}) {
     const several = sheetsOf(range)
     if (several?.length === 0) throw new Unknown(range.sheet)
     if (several) return several.flatMap((sheet) => readRange({ ...range, sheet }, own, isSubtotal))
-    const { name, left, right, top, bottom } = limit(range, own)
+    reader.range = limit(range, own)
+    const { name, left, right, top, bottom } = reader.range
     const key = [left, top, right, bottom, name, isSubtotal].join()
     const known = ranges.get(key)
     if (known) return known
@@ -358,45 +391,40 @@ export function calculate(sheets, names, options = {}) {
       for (const cell of cells.values()) if (cell.formula !== undefined) formulas.push({ cell, sheet })
     }
   }
-  let count = 0
-  const isEnough = () => count > formulas.length + MOST_AGAIN
 
   /**
-   * Calculates the formulas of a sheet, and answers those that have no result. Where each needs the one below it, as in a cash
-   * book with the newest row on top, they are too deep from above. What is left is calculated again, from below and from above
-   * in turn, until no more is found.
+   * Calculates a formula and all that it needs. Formulas on whose way one was too deep wait here, and the last goes first. The
+   * other cells of the range that was being read here may be as deep, and begin here as well.
    */
-  function calculateSheet(own) {
-    for (let open = own; ; ) {
-      if (isTooDeep) {
-        changed.clear()
-        for (const { cell } of open) if (done.get(cell)?.isUnknown) done.delete(cell)
+  function calculateFrom(first) {
+    const waiting = []
+    let next = first
+    while (next) {
+      try {
+        resultOf(next.cell, next.sheet)
+      } catch (error) {
+        if (!(error instanceof TooDeep)) throw error
+        const [start, ...others] = error.formulas.toReversed()
+        waiting.push({ ...start, cells: openCells(start.range) }, ...others)
       }
-      for (const { cell, sheet } of open) {
-        count += 1
-        if (count % STEP === 0) onStep?.()
-        resultOf(cell, sheet)
-      }
-      const left = open.filter(({ cell }) => done.get(cell).isUnknown)
-      if (!isTooDeep) return left
-      // What came out as it was may have counted as changed only because another formula was too deep.
-      for (const { cell } of open) {
-        const { value, isUnknown } = done.get(cell)
-        if (!isUnknown && !cell.isChanged && isSame(value, cell.value))
-          done.set(cell, { value, isChanged: false })
-      }
-      if (left.length === open.length || isEnough()) return left
-      open = left.toReversed()
+      const last = waiting.at(-1)
+      const cell = last?.cells?.next().value
+      next = cell ? { cell, sheet: last.range.name } : waiting.pop()
+      if (!cell) done.delete(next?.cell)
     }
   }
-  // One sheet may need another in the same way, as months do that begin with the end of the one before.
-  let open = [...Map.groupBy(formulas, ({ sheet }) => sheet).values()]
-  for (let before = Number.POSITIVE_INFINITY; ; ) {
-    open = open.map(calculateSheet).toReversed()
-    const left = open.flat().length
-    if (!isTooDeep || left === before || isEnough()) break
-    before = left
-  }
+  let open = formulas
+  let before
+  do {
+    before = open.length
+    hasMet = false
+    changed.clear()
+    for (const { cell } of open) done.delete(cell)
+    open.forEach(calculateFrom)
+    // Whoever met a formula that was under way may find its result now.
+    if (hasMet) open = open.filter(({ cell }) => done.get(cell).isUnknown)
+    isAgain = true
+  } while (open.length < before)
   const results = formulas.flatMap(({ cell, sheet }) => {
     const { value, isChanged, isUnknown } = done.get(cell)
     if (!isChanged) return []
@@ -468,12 +496,6 @@ function measure(rows) {
   }
   return { right, bottom }
 }
-
-/** Whether a result is the one in the file. Programs differ in the last digits. */
-const isSame = (value, stored) =>
-  typeof value === 'number' && typeof stored === 'number'
-    ? compare(value, stored) === 0
-    : (value?.error ?? value) === (stored?.error ?? stored)
 
 const hasChange = (rows) => rows.values().some((cells) => cells.values().some(({ isChanged }) => isChanged))
 

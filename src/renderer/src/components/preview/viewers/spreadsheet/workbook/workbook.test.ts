@@ -187,6 +187,49 @@ test('a dozen months, each with its newest row on top, begin with the end of the
   )
 })
 
+const LAST = 20_000
+test.each([
+  [
+    'the ends of months stand beside the upper rows of a cash book',
+    (row: number) => (row < 119 ? `A${(row - 19) * 200}` : row === 119 ? 'B2' : `A${row - 1}+1`),
+    { 20: '1081', 118: '20681', 119: '1000', [LAST]: '20881' },
+  ],
+  [
+    'what a switch leaves out needs them in turn',
+    (row: number) => (row === 20 ? 'B2+1' : `IF(B3=5,A${row + 1},A${row - 1})+1`),
+    { 20: '1001', 9000: '9981', [LAST]: '20981' },
+  ],
+  [
+    'texts are longer than a cell can hold',
+    (row: number) => (row === 20 ? 'B2&amp;""' : `A${row - 1}&amp;A${row - 1}`),
+    { 22: '1000'.repeat(4), 33: '#VALUE!', [LAST]: '#VALUE!' },
+  ],
+])('formulas that need thousands of others have their results, also where %s', async (_, write, expected) => {
+  const formulas = Array.from({ length: LAST - 19 }, (_, index) => `<f>${write(index + 20)}</f><v>7</v>`)
+  const saved = await save(await withFormulas(...formulas), [
+    { index: 0, values: valuesOf([1, 1, 1000]), deletedRows: [] },
+  ])
+  const results = await resultsOf(saved)
+  expect(Object.fromEntries(Object.keys(expected).map((row) => [row, results[Number(row) - 20]]))).toEqual(
+    expected,
+  )
+})
+
+test('a formula with a name has a new result, also where that stands for a cell that needs thousands of others', async () => {
+  const cells = Array.from({ length: 3000 }, (_, row) => {
+    const formula = row ? (row === 2999 ? 'B1' : `A${row + 2}+1`) : 'Factor'
+    return `<row r="${row + 1}"><c r="A${row + 1}"><f>${formula}</f><v>7</v></c></row>`
+  })
+  const book = (await readParts(await makeWorkbook()))['xl/workbook.xml'] ?? ''
+  const file = await makeWorkbook({
+    [SHEET]: `<worksheet><sheetData>${cells.join('')}</sheetData></worksheet>`,
+    'xl/workbook.xml': book.replace('Sales!$B$5', 'Sales!$A$2'),
+  })
+  const saved = await save(bytesOf(file), [{ index: 0, values: valuesOf([0, 1, 1000]), deletedRows: [] }])
+  const { firstSheet } = await readXlsx(bytesOf(Buffer.from(saved, 'base64')))
+  expect(unpackSheet(firstSheet).cell(0, 0)).toBe('3998')
+})
+
 test('a formula that reads itself keeps its result as long as that leads to the same again', async () => {
   const stamp = (row: number) => `IF(B${row}>0,IF(A20&lt;&gt;"",A20,NOW()),"")`
   const formulas = [
