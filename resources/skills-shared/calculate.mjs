@@ -5,7 +5,7 @@
 
 import { toDay } from './cells.mjs'
 import { listPlaces, Malformed, parseFormula, Unknown } from './formula.mjs'
-import { CellError, cellsOf, compare, FUNCTIONS, toBoolean, toNumber, toText } from './functions.mjs'
+import { CellError, cellsOf, compare, FUNCTIONS, sizes, toBoolean, toNumber, toText } from './functions.mjs'
 import { moveFormula } from './references.mjs'
 
 const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
@@ -254,11 +254,12 @@ export function calculate(sheets, names, options = {}) {
     if (several) return several.flatMap((sheet) => readRange({ ...range, sheet }, own, isSubtotal))
     reader.range = limit(range, own)
     const { name, left, right, top, bottom } = reader.range
-    const key = [left, top, right, bottom, name, isSubtotal].join()
+    const key = [left, top, range.right, range.bottom, name, isSubtotal].join()
     const known = ranges.get(key)
     if (known) return known
     const read = readLines(name, left, right, isSubtotal)
     const values = []
+    sizes.set(values, { height: range.bottom - top + 1, width: range.right - left + 1 })
     for (let row = top; row <= bottom; row += 1) {
       looks += right - left + 1
       if (looks > MOST_LOOKS) throw new Unknown('')

@@ -53,6 +53,8 @@ export function cellsOf(argument) {
   if (!flat.has(argument)) flat.set(argument, argument.flat())
   return flat.get(argument)
 }
+/** How large ranges are: of whole columns and rows only what holds something comes here. */
+export const sizes = new WeakMap()
 const one = (argument) => (isRange(argument) ? (argument[0]?.[0] ?? null) : argument)
 const number = (argument, otherwise) => (argument === undefined ? otherwise : toNumber(one(argument)))
 const text = (argument) => toText(one(argument))
@@ -182,6 +184,12 @@ function firstOf(rows) {
   return firsts.get(rows)
 }
 const need = (place) => (place < 0 ? fail('#N/A') : place)
+/** The index of a row or column that a formula names by its number. */
+const indexIn = (size, argument) => {
+  const place = Math.trunc(number(argument))
+  if (place < 1) fail('#VALUE!')
+  return place > size ? fail('#REF!') : place - 1
+}
 
 const date = (argument) => fromDay(number(argument))
 const day = (year, month, dayOfMonth) => toDay(new Date(Date.UTC(year, month, dayOfMonth)))
@@ -274,12 +282,12 @@ export const FUNCTIONS = {
     const rows = isRange(table) ? table : [[table]]
     const mode = isNear === undefined || toBoolean(one(isNear)) ? 1 : 0
     const row = rows[need(findPlace(one(wanted), firstOf(rows), mode))]
-    return number(column) > row.length ? fail('#REF!') : (row[number(column) - 1] ?? null)
+    return row[indexIn(row.length, column)] ?? null
   },
   HLOOKUP: (wanted, table, line, isNear) => {
     const mode = isNear === undefined || toBoolean(one(isNear)) ? 1 : 0
     const place = need(findPlace(one(wanted), table[0] ?? [], mode))
-    return number(line) > table.length ? fail('#REF!') : (table[number(line) - 1][place] ?? null)
+    return table[indexIn(table.length, line)][place] ?? null
   },
   XLOOKUP: (wanted, keys, values, otherwise, mode) => {
     if (number(mode, 0) !== 0) throw new Unknown('XLOOKUP')
@@ -293,14 +301,14 @@ export const FUNCTIONS = {
   },
   INDEX: (range, row, column) => {
     const rows = isRange(range) ? range : [[range]]
-    const isLine = rows.length === 1 && column === undefined
+    const { height, width } = sizes.get(range) ?? { height: rows.length, width: rows[0].length }
+    const isLine = height === 1 && column === undefined
     const [line, place] = isLine ? [1, number(row)] : [number(row), number(column, 1)]
-    if (!line || !place) throw new Unknown('INDEX')
-    if (line > rows.length || place > rows[0].length) fail('#REF!')
-    return rows[line - 1][place - 1] ?? null
+    if (!Math.trunc(line) || !Math.trunc(place)) throw new Unknown('INDEX')
+    return rows[indexIn(height, line)]?.[indexIn(width, place)] ?? null
   },
   HYPERLINK: (address, label = address) => one(label),
-  CHOOSE: (place, ...args) => one(args[number(place) - 1] ?? fail('#VALUE!')),
+  CHOOSE: (place, ...args) => one(args[Math.trunc(number(place)) - 1] ?? fail('#VALUE!')),
   CONCATENATE: (...args) => args.map(text).join(''),
   CONCAT: (...args) => args.flatMap(cellsOf).map(toText).join(''),
   TEXTJOIN: (between, skipsEmpty, ...args) =>

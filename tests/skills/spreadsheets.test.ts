@@ -557,6 +557,32 @@ test('below a new row, formulas that count rows go on counting, and a number tha
   ])
 })
 
+test('one call adds a customer and, beside its name on another sheet, its amount', async () => {
+  const names = {
+    name: 'Names',
+    columns: ['No', { title: 'Name', total: 'count' }],
+    rows: [
+      [1, 'Ann'],
+      [2, 'Bob'],
+    ],
+  }
+  const formula = '=IFERROR(INDEX(Names!B$2:B$3,ROW()-1),"")'
+  const sales = {
+    name: 'Sales',
+    columns: [{ title: 'Name', formula }, 'Sold'],
+    rows: [[null, 5], [null, 7], [], [], []],
+  }
+  await writeFile(join(folder, 'a.json'), JSON.stringify({ sheets: [names, sales] }))
+  await writeFile(join(folder, 'b.json'), '{ "append": { "Names": [[3, "New"]], "Sales": [[null, 9]] } }')
+  await use(['spreadsheets/create.mjs', 'a.json', '--out', 'a.xlsx'])
+  await use(['spreadsheets/edit.mjs', 'a.xlsx', 'b.json', '--out', 'b.xlsx'])
+  expect((await sheet('b.xlsx', 1)).slice(1, 4)).toEqual([
+    ['Ann', '5'],
+    ['Bob', '7'],
+    ['New', '9'],
+  ])
+})
+
 test('names are the same in capitals, with spaces behind them and as a Mac writes them', async () => {
   await writeFile(join(folder, 'a.csv'), 'name\nMÜLLER\nStraße\nÉmile\nNew\n')
   await writeFile(join(folder, 'b.csv'), 'name\nMu\u0308ller \nSTRASSE\némile\n""\n')

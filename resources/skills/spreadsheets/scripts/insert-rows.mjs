@@ -5,9 +5,9 @@ import { find, findAll, findDeep, get, isNamed, textOf } from './shared/xml.mjs'
 
 /**
  * Answers the cells whose formulas take in the new rows: whatever went down to the row above them and, where they are the first of
- * a table, began with the row below.
+ * a table, began with the row below. The cells that have to be calculated anew join the `changed` ones.
  */
-export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
+export function insertRows(office, sheets, book, sheet, at, count, areFirst, changed) {
   const rows = findAll(find(sheet.root, 'sheetData'), 'row')
   const numberOf = (row) => Number(get(row, 'r'))
   const above = rows.find((row) => numberOf(row) === at - 1)
@@ -69,7 +69,7 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
         const isOfRow = () => row === above || (earlier && moveFormula(earlier, 1, 0) === text)
         if (pushFormula(formula, name, isOfRow))
           taking.push(`${root === sheet.root ? '' : `${name}!`}${get(cell, 'r')}`)
-        renewCount(cell, text, root === sheet.root && numberOf(row) >= at)
+        if (isNewCount(cell, text, root === sheet.root && numberOf(row) >= at)) changed.add(cell)
         // A formula that calculates with lists also stores its own place, in `ref`.
         if (get(formula, 'ref') && root === sheet.root)
           formula.attributes.ref = pushPlace(get(formula, 'ref'), false)
@@ -113,18 +113,16 @@ export function insertRows(office, sheets, book, sheet, at, count, areFirst) {
 }
 
 /**
- * A formula such as ROW()-1 has another result once it has moved, or what it names: it loses the old one, and so is calculated
- * anew. One that reads its own cell keeps the number that was given once.
+ * Whether a formula such as ROW()-1 has another result, since it has moved, or what it names. One that reads its own cell keeps
+ * the number that was given once.
  */
-function renewCount(cell, before, hasMoved) {
+function isNewCount(cell, before, hasMoved) {
   const formula = textOf(find(cell, 'f'))
-  if (!/\bROW\(/i.test(formula)) return
+  if (!/\bROW\(/i.test(formula)) return false
   const isOther = formula !== before || (hasMoved && /\bROW\(\s*\)/i.test(formula))
   // ROW(A5) only asks for the place.
   const read = formula.replaceAll('$', '').replace(/\bROW\([^()]*\)/gi, '')
-  if (!isOther || new RegExp(`\\b${get(cell, 'r')}\\b`, 'i').test(read)) return
-  delete cell.attributes.t
-  cell.children = cell.children.filter((child) => !isNamed(child, 'v'))
+  return isOther && !new RegExp(`\\b${get(cell, 'r')}\\b`, 'i').test(read)
 }
 
 /** Reads the cells of a sum such as "B2+B3+B4". */

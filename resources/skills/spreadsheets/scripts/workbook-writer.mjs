@@ -370,7 +370,7 @@ export function createWriter(office) {
     const hasFigures = (row) => findAll(row, 'c').some((cell) => holdsNumber(cell) && !find(cell, 'f'))
     // Below a heading, new rows are like the first row of its table, which is still free in an empty form.
     const areFirst = next && !hasFigures(above) && (!isFilled(next) || (after && hasFigures(next)))
-    const taking = insertRows(office, sheets, book, sheet, last + 1, rows.length, areFirst)
+    const taking = insertRows(office, sheets, book, sheet, last + 1, rows.length, areFirst, changed)
     const like = areFirst ? next : above
     const place = Number(get(like, 'r'))
     const models = new Map(findAll(like, 'c').map((cell) => [parseCell(get(cell, 'r')).column, cell]))

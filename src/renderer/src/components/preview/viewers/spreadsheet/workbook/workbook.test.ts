@@ -121,6 +121,11 @@ test.each([
   ['OFFSET(B1,-1,0)', '#REF!'],
   ['IF(B2>999,"much","little")', 'much'],
   ['IF(B2=5,1,)', '0'],
+  // The formula stands in row 20.
+  ['INDEX(B2:B4,ROW()/8)', '20'],
+  ['INDEX(B2:B4,ROW()-21)', '#VALUE!'],
+  ['INDEX(B:C,1,3)', '#REF!'],
+  ['IF(INDEX(B:B,ROW()*9)="","free",B2)', 'free'],
   // An error elsewhere in the table does not matter to a lookup.
   ['VLOOKUP(1000,B2:D30,1,FALSE)', '1000'],
   ['B2/0', '#DIV/0!'],
