@@ -3,6 +3,7 @@ import { calculate, readError } from './calculate.mjs'
 import { parseCell, toLetters } from './cells.mjs'
 import { moveFormula } from './references.mjs'
 import { createTableReader } from './table-places.mjs'
+import { createUncalculatedTest } from './uncalculated.mjs'
 import { readCell } from './workbook.mjs'
 import { find, findAll, get, isNamed, textOf } from './xml.mjs'
 
@@ -13,10 +14,14 @@ import { find, findAll, get, isNamed, textOf } from './xml.mjs'
  */
 export function calculateWorkbook(office, sheets, strings, isChanged) {
   const writePlaces = createTableReader(sheets.flatMap((sheet) => listTables(office, sheet)))
+  // The file is asked as it was: `sheets` may have changed since.
+  const readFile = (part) => office.read(part).toString('utf8')
+  const isUncalculated = createUncalculatedTest(readFile(office.main))
   const elements = new Map()
   const model = new Map(
-    sheets.map(({ name, root }) => {
+    sheets.map(({ name, part, root }) => {
       const rows = new Map()
+      const given = { strings, isDate: () => false, isUncalculated: isUncalculated(readFile(part)) }
       const readFormula = createFormulaReader()
       let number = 0
       for (const row of findAll(find(root, 'sheetData'), 'row')) {
@@ -26,12 +31,13 @@ export function calculateWorkbook(office, sheets, strings, isChanged) {
         for (const cell of findAll(row, 'c')) {
           column = parseCell(get(cell, 'r'))?.column ?? column + 1
           const place = `${name}!${toLetters(column)}${number}`
-          const found = readCell(cell, { strings, isDate: () => false })
+          const found = readCell(cell, given)
           if (!found && !isChanged(cell, place)) continue
           const { value = null, formula, isError, isUnknown } = found ?? {}
           const text = formula && readFormula(formula, number, column)
           const entry = {
             row: number,
+            column,
             value: isError ? readError(value) : value,
             formula: text && writePlaces(text, number),
             isChanged: isChanged(cell, place),

@@ -5,7 +5,17 @@
 
 import { toDay } from './cells.mjs'
 import { listPlaces, Malformed, parseFormula, Unknown } from './formula.mjs'
-import { CellError, cellsOf, compare, FUNCTIONS, sizes, toBoolean, toNumber, toText } from './functions.mjs'
+import {
+  CellError,
+  cellsOf,
+  compare,
+  FUNCTIONS,
+  rangePlaces,
+  standIn,
+  toBoolean,
+  toNumber,
+  toText,
+} from './functions.mjs'
 import { moveFormula } from './references.mjs'
 
 const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
@@ -35,8 +45,8 @@ class TooDeep extends Error {
 }
 
 /**
- * `sheets`: by their names, maps from rows to maps from columns to `{ row, value, formula, isChanged, isUnknown }`. `names`:
- * what the names of the workbook stand for, such as "Prices!$B$2" for "vat"; those of one sheet as "prices!vat".
+ * `sheets`: by their names, maps from rows to maps from columns to `{ row, column, value, formula, isChanged, isUnknown }`.
+ * `names`: what the names of the workbook stand for, such as "Prices!$B$2" for "vat"; those of one sheet as "prices!vat".
  * `areCellsGone`: rows were deleted, and formulas that named their cells have no result. `isSameDay`: the time counts as no
  * change. Answers what became of each formula that depends on a change or has no result yet: `{ cell, value }`, or without a
  * value where it is unknown.
@@ -83,7 +93,7 @@ export function calculate(sheets, names, options = {}) {
     }
     return done.get(cell)
   }
-  /** The formula that is being calculated, with the `range` that it reads, and whether it has read its own cell. */
+  /** The formula that is being calculated, with the `range` that it reads, and whether it has lists or has read itself. */
   let reader
 
   function findResult(cell, sheet) {
@@ -259,7 +269,7 @@ export function calculate(sheets, names, options = {}) {
     if (known) return known
     const read = readLines(name, left, right, isSubtotal)
     const values = []
-    sizes.set(values, { height: range.bottom - top + 1, width: range.right - left + 1 })
+    rangePlaces.set(values, { top, left, height: range.bottom - top + 1, width: range.right - left + 1 })
     for (let row = top; row <= bottom; row += 1) {
       looks += right - left + 1
       if (looks > MOST_LOOKS) throw new Unknown('')
@@ -281,7 +291,7 @@ export function calculate(sheets, names, options = {}) {
   }
   const single = (value) => {
     if (!Array.isArray(value)) return value
-    // A range where a single value belongs spills over several cells, which is not done here.
+    // Operators make a list of results out of a range, which is not done here.
     if (value.length !== 1 || value[0].length !== 1) throw new Unknown('')
     return value[0][0]
   }
@@ -378,11 +388,15 @@ export function calculate(sheets, names, options = {}) {
       if (first === last) return first
     }
     if (!Object.hasOwn(FUNCTIONS, name) || (starts1904 && DATES.has(name))) throw new Unknown(name)
+    if (name === 'SUMPRODUCT') reader.hasLists = true
     const values = args.map((node) => {
       const isSubtotal = name === 'SUBTOTAL' && node.type === 'range'
       const value = isSubtotal ? readRange(node, sheet, true) : evaluate(node, sheet)
       return name.startsWith('COUNT') || (PICKING.has(name) && Array.isArray(value)) ? value : checked(value)
     })
+    // Where one cell belongs, a function takes the one beside the formula. Within SUMPRODUCT it would make a list of results,
+    // which is not done here.
+    standIn(reader.hasLists ? undefined : reader.cell)
     return FUNCTIONS[name](...values)
   }
 

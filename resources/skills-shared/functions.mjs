@@ -53,9 +53,24 @@ export function cellsOf(argument) {
   if (!flat.has(argument)) flat.set(argument, argument.flat())
   return flat.get(argument)
 }
-/** How large ranges are: of whole columns and rows only what holds something comes here. */
-export const sizes = new WeakMap()
-const one = (argument) => (isRange(argument) ? (argument[0]?.[0] ?? null) : argument)
+/** Where ranges stand, and how large they are written. Of whole columns and rows only the part that is filled comes here. */
+export const rangePlaces = new WeakMap()
+let own
+/** Says in which cell the formula stands whose functions are called next. */
+export const standIn = (cell) => {
+  own = cell
+}
+const sizeOf = (rows) => ({ height: rows.length, width: rows[0].length })
+/** Of several cells where one belongs, spreadsheets take the one in the row or column of the formula. */
+const one = (argument) => {
+  if (!isRange(argument)) return argument
+  const { top, left, height, width } = rangePlaces.get(argument) ?? sizeOf(argument)
+  if (height === 1 && width === 1) return argument[0][0] ?? null
+  const row = width === 1 ? argument[own?.row - top] : undefined
+  const value = height === 1 ? argument[0][own?.column - left] : row?.[0]
+  if (value === undefined) throw new Unknown('')
+  return value
+}
 const number = (argument, otherwise) => (argument === undefined ? otherwise : toNumber(one(argument)))
 const text = (argument) => toText(one(argument))
 /** The numbers among the arguments. Texts in a range do not count; those in the formula itself do. */
@@ -301,14 +316,15 @@ export const FUNCTIONS = {
   },
   INDEX: (range, row, column) => {
     const rows = isRange(range) ? range : [[range]]
-    const { height, width } = sizes.get(range) ?? { height: rows.length, width: rows[0].length }
+    const { height, width } = rangePlaces.get(range) ?? sizeOf(rows)
     const isLine = height === 1 && column === undefined
     const [line, place] = isLine ? [1, number(row)] : [number(row), number(column, 1)]
     if (!Math.trunc(line) || !Math.trunc(place)) throw new Unknown('INDEX')
-    return rows[indexIn(height, line)]?.[indexIn(width, place)] ?? null
+    const index = indexIn(width, place)
+    return rows[indexIn(height, line)]?.[index] ?? null
   },
   HYPERLINK: (address, label = address) => one(label),
-  CHOOSE: (place, ...args) => one(args[Math.trunc(number(place)) - 1] ?? fail('#VALUE!')),
+  CHOOSE: (place, ...args) => args[Math.trunc(number(place)) - 1] ?? fail('#VALUE!'),
   CONCATENATE: (...args) => args.map(text).join(''),
   CONCAT: (...args) => args.flatMap(cellsOf).map(toText).join(''),
   TEXTJOIN: (between, skipsEmpty, ...args) =>

@@ -4,6 +4,7 @@ import { decodeSigns, parseCell, writeDate, writeDuration } from './cells.mjs'
 import { Refusal, readText } from './command-line.mjs'
 import { findDecimals, guessSeparator, parseCsv, readFigure, writeCsv } from './csv.mjs'
 import { openOffice } from './office-file.mjs'
+import { createUncalculatedTest } from './uncalculated.mjs'
 import { find, findAll, findDeep, get, isNamed, parseXml, textOf } from './xml.mjs'
 
 /**
@@ -43,6 +44,7 @@ export function openSheets(office) {
   const strings = readStrings(office)
   const isDate = createDateTest(office)
   const starts1904 = ['1', 'true'].includes(get(find(book, 'workbookPr'), 'date1904'))
+  const isUncalculated = createUncalculatedTest(office.read(office.main).toString('utf8'))
   return findAll(find(book, 'sheets'), 'sheet').flatMap((sheet) => {
     const key = Object.keys(sheet.attributes).find((name) => name.endsWith(':id'))
     const part = parts.get(sheet.attributes[key])
@@ -51,7 +53,10 @@ export function openSheets(office) {
       name: get(sheet, 'name'),
       isHidden: (get(sheet, 'state') ?? 'visible') !== 'visible',
       part: part.target,
-      rows: () => readRows(office.read(part.target).toString('utf8'), { strings, isDate, starts1904 }),
+      rows: () => {
+        const text = office.read(part.target).toString('utf8')
+        return readRows(text, { strings, isDate, starts1904, isUncalculated: isUncalculated(text) })
+      },
       joined: () => listJoined(office.read(part.target).toString('utf8')),
       others: () => listOthers(office, part.target),
     }
@@ -64,6 +69,8 @@ export function calculateWhenOpened(book) {
   const known = find(book, 'calcPr')
   const settings = known ?? { name: `${prefix}calcPr`, attributes: {}, children: [] }
   settings.attributes.fullCalcOnLoad = '1'
+  // With the number of a program that doesn't calculate, true zeros would count as missing results.
+  delete settings.attributes.calcId
   if (known) return
   const before = ['sheets', 'functionGroups', 'externalReferences', 'definedNames']
   const place = book.children.findLastIndex((child) => before.some((name) => isNamed(child, name)))
@@ -197,8 +204,9 @@ function nameDrawing(anchor) {
   return `[${[name, textIn(anchor)].filter(Boolean).join(': ')}]`
 }
 
-export function readCell(cell, { strings, isDate, starts1904 }) {
+export function readCell(cell, { strings, isDate, starts1904, isUncalculated }) {
   const formula = find(cell, 'f')
+  if (formula && isUncalculated) return { value: null, formula, isUnknown: true }
   const text = textOf(find(cell, 'v'))
   const type = get(cell, 't')
   const made = formula ? { formula, ...(text === '' && type !== 'str' ? { isUnknown: true } : {}) } : {}

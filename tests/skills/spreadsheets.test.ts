@@ -483,6 +483,21 @@ testCases([
     expected: ['2579', 'Total', '25'],
   },
   {
+    name: 'zeros that a library has stored in place of results are in no sum',
+    files: {
+      'a.xlsx': await makeWorkbook({
+        'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${['5*2', 'B2*2', 'SUM(A1:A2)']
+          .map((formula, row) => `<row r="${row + 1}"><c r="A${row + 1}"><f>${formula}</f><v>0</v></c></row>`)
+          .join('')}</sheetData></worksheet>`,
+        'xl/workbook.xml': `<workbook xmlns:r="r"><sheets><sheet name="A" r:id="rId1"/></sheets><calcPr calcId="124519" fullCalcOnLoad="1"/></workbook>`,
+      }),
+      'b.json': '{ "cells": { "A": { "B2": 10 } } }',
+    },
+    commands: [['spreadsheets/edit.mjs', 'a.xlsx', 'b.json', '--out', 'b.xlsx']],
+    look: () => use(['spreadsheets/read.mjs', 'b.xlsx']),
+    expected: expect.stringContaining('| 1 | 10 |  |\n| 2 | 20 | 10 |\n| 3 | 30 |  |'),
+  },
+  {
     name: 'sums of cents are compared as in every spreadsheet',
     files: {
       'a.json':

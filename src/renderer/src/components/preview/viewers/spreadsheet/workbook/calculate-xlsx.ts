@@ -37,12 +37,13 @@ export async function renewResults(
   for (const [index, { name, path }] of parts.sheets.entries()) {
     onStep?.()
     const xml = await archive.read(path)
+    const isUncalculated = parts.isUncalculated(xml)
     const isChanged = createChangeTest(changes.find((change) => change.index === index))
     const readFormula = createFormulaReader()
     const cells: ModelCell[] = []
     for (const part of cellsOf(xml)) {
       const formula = readFormula(part)
-      const value = readValue(part, readString)
+      const value = formula && isUncalculated ? null : readValue(part, readString)
       if (value === null && !formula && !isChanged(part)) continue
       cells.push({
         row: part.row + 1,

@@ -1,3 +1,4 @@
+import { createUncalculatedTest } from '../../../../../../../../resources/skills-shared/uncalculated.mjs'
 import type { Archive } from './archive.ts'
 import { type CellText, createPacker, type PackedSheet } from './packed-sheet.ts'
 import { showFormula } from './results.ts'
@@ -17,6 +18,8 @@ export interface WorkbookParts {
   stringsPath: string | undefined
   stylesPath: string | undefined
   isFrom1904: boolean
+  /** Whether nobody has calculated the formulas of a sheet, whose XML it gets. */
+  isUncalculated: (sheet: string) => boolean
 }
 
 /** Finds the sheets of a workbook, in their order, and what they share. A sheet may hold nothing but a chart. */
@@ -38,6 +41,7 @@ export async function findParts(archive: Archive): Promise<WorkbookParts | undef
     stringsPath: pathOf('sharedStrings'),
     stylesPath: pathOf('styles'),
     isFrom1904: from1904 === '1' || from1904 === 'true',
+    isUncalculated: createUncalculatedTest(xml),
   }
 }
 
@@ -45,6 +49,7 @@ export async function readSheet(
   archive: Archive,
   parts: WorkbookParts,
   { path }: SheetPart,
+  xml: string,
 ): Promise<PackedSheet> {
   const readString = await createStringReader(archive, parts)
   const known: CellText[] = []
@@ -57,7 +62,6 @@ export async function readSheet(
   const readFormula = createFormulaReader()
   const formats = parts.stylesPath ? readFormats(await archive.read(parts.stylesPath)) : []
   const headers = await findHeaders(archive, path)
-  const xml = await archive.read(path)
   const columnFormats = columnStylesOf(xml).map(({ style, ...columns }) => ({
     ...columns,
     format: formats[style] ?? 0,

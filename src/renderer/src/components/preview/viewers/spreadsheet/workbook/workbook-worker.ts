@@ -35,10 +35,12 @@ async function answerRequest(request: WorkbookRequest, onStep: OnStep): Promise<
   const xls = isArchive ? undefined : await import('./xls.ts')
   switch (request.type) {
     case 'open':
-      return { opened: xls ? xls.readXls(bytes) : await readXlsx(bytes) }
+      return { opened: xls ? xls.readXls(bytes) : await readXlsx(bytes, onStep) }
     case 'sheet':
       return {
-        sheet: xls ? xls.readXlsSheet(bytes, request.index) : await readXlsxSheet(bytes, request.index),
+        sheet: xls
+          ? xls.readXlsSheet(bytes, request.index)
+          : await readXlsxSheet(bytes, request.index, onStep),
       }
     case 'save':
       return {

@@ -93,7 +93,7 @@ test('saving changes the cells that were changed, what depends on them, and noth
     ...before,
     [SHEET]: before[SHEET]?.replace(SALES_ROWS.join(''), rows).replace('A1:C5', 'A1:E7'),
     // The program that opens it next is to calculate anew.
-    'xl/workbook.xml': before['xl/workbook.xml']?.replace('"191029"', '"191029" fullCalcOnLoad="1"'),
+    'xl/workbook.xml': before['xl/workbook.xml']?.replace('calcId="191029"', 'fullCalcOnLoad="1"'),
   })
   expect(Object.keys(saved)).toEqual(Object.keys(before))
 })
@@ -125,6 +125,13 @@ test.each([
   ['INDEX(B2:B4,ROW()/8)', '20'],
   ['INDEX(B2:B4,ROW()-21)', '#VALUE!'],
   ['INDEX(B:C,1,3)', '#REF!'],
+  ['CHOOSE(ROW()/8,B2,"second")', 'second'],
+  ['HLOOKUP(B2,B2:C4,ROW()/8,FALSE)', '20'],
+  // Lists of results are not calculated here.
+  ['SUMPRODUCT(ABS(B2:B4))', '=SUMPRODUCT(ABS(B2:B4))'],
+  // Where one cell belongs, a column stands for the one in the formula's row.
+  ['ABS(B2:B30)', '0'],
+  ['ABS(B2:B4)', '=ABS(B2:B4)'],
   ['IF(INDEX(B:B,ROW()*9)="","free",B2)', 'free'],
   // An error elsewhere in the table does not matter to a lookup.
   ['VLOOKUP(1000,B2:D30,1,FALSE)', '1000'],
@@ -260,6 +267,24 @@ test('a grand total does not count the subtotals above it', async () => {
   )
   const saved = await save(file, [{ index: 0, values: valuesOf([1, 1, 1000]), deletedRows: [] }])
   expect(await resultsOf(saved)).toEqual(['1020', '1050'])
+})
+
+test.each([
+  ['left out', 'calcId="191029"', '<v/>', ['2', '4', '=GAMMA(A1)']],
+  ['stored as 0', 'calcId="124519" fullCalcOnLoad="1"', '<v>0</v>', ['2', '4', '=GAMMA(A1)']],
+  ['stored as 0.0', '', '<v>0.0</v>', ['2', '4', '=GAMMA(A1)']],
+  ['really 0', 'calcId="191029" fullCalcOnLoad="1"', '<v>0</v>', ['2', '0', '0']],
+])('formulas are calculated before they are shown if nobody has done so: results %s', async (...given) => {
+  const [, settings, result, expected] = given
+  const cells = `<c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f>${result}</c><c r="C1"><f>GAMMA(A1)</f>${result}</c>`
+  const rules = '<extLst><ext><xm:f>A1&gt;1</xm:f><v>5</v></ext></extLst>'
+  const book = (await readParts(await makeWorkbook()))['xl/workbook.xml'] ?? ''
+  const file = await makeWorkbook({
+    [SHEET]: `<worksheet><sheetData><row r="1">${cells}</row></sheetData>${rules}</worksheet>`,
+    'xl/workbook.xml': book.replace('calcId="191029"', settings),
+  })
+  expect(cellsOf((await readXlsx(bytesOf(file))).firstSheet)).toEqual([expected])
+  expect(cellsOf(await readXlsxSheet(bytesOf(file), 0))).toEqual([expected])
 })
 
 test('an empty text is a result, which stays, and so do the totals over it', async () => {

@@ -10,6 +10,9 @@ import type { ChangedSheet, OpenedWorkbook, SavedWorkbook } from './workbook-req
 import { writeCells } from './write-cells.ts'
 import { attribute, withoutAttribute } from './xml.ts'
 
+/** How long a workbook that nobody has calculated is calculated before it is shown as it is. */
+const LONGEST_CALCULATION_MS = 5000
+
 /** The relation of a digital signature. That says what each part held, which is no longer true of a changed file. */
 const SIGNATURE = 'origin'
 
@@ -25,20 +28,59 @@ async function openXlsx(bytes: ArrayBuffer) {
   return { archive, parts, sheetAt }
 }
 
-export async function readXlsx(bytes: ArrayBuffer): Promise<OpenedWorkbook> {
+export async function readXlsx(bytes: ArrayBuffer, onStep?: OnStep): Promise<OpenedWorkbook> {
   const { archive, parts } = await openXlsx(bytes)
   const [first] = parts.sheets
   return {
     sheetNames: parts.sheets.map(({ name }) => name),
     editing: 'all',
     isSigned: (await archive.relations('')).some(({ type }) => type === SIGNATURE),
-    firstSheet: first ? await readSheet(archive, parts, first) : createPacker().pack(),
+    firstSheet: first ? await showSheet(bytes, archive, parts, first, onStep) : createPacker().pack(),
   }
 }
 
-export async function readXlsxSheet(bytes: ArrayBuffer, index: number): Promise<PackedSheet> {
+export async function readXlsxSheet(
+  bytes: ArrayBuffer,
+  index: number,
+  onStep?: OnStep,
+): Promise<PackedSheet> {
   const { archive, parts, sheetAt } = await openXlsx(bytes)
-  return readSheet(archive, parts, sheetAt(index))
+  return showSheet(bytes, archive, parts, sheetAt(index), onStep)
+}
+
+async function showSheet(
+  bytes: ArrayBuffer,
+  archive: Archive,
+  parts: WorkbookParts,
+  sheet: SheetPart,
+  onStep: OnStep | undefined,
+): Promise<PackedSheet> {
+  const xml = await archive.read(sheet.path)
+  const calculated = parts.isUncalculated(xml) ? await calculateSheet(bytes, parts, sheet, onStep) : undefined
+  return calculated ?? readSheet(archive, parts, sheet, xml)
+}
+
+/**
+ * Answers nothing where the results can't be had, or not soon enough. The archive is another one, since the first must stay as
+ * it was, with room to read on.
+ */
+async function calculateSheet(
+  bytes: ArrayBuffer,
+  parts: WorkbookParts,
+  sheet: SheetPart,
+  onStep: OnStep | undefined,
+): Promise<PackedSheet | undefined> {
+  const end = performance.now() + LONGEST_CALCULATION_MS
+  try {
+    const archive = await openArchive(bytes)
+    await renewResults(archive, parts, [], () => {
+      onStep?.()
+      if (performance.now() > end) throw new Error('This workbook takes too long to calculate.')
+    })
+    return await readSheet(archive, parts, sheet, await archive.read(sheet.path))
+  } catch {
+    return undefined
+  }
 }
 
 export async function saveXlsx(
@@ -88,11 +130,10 @@ async function calculateOnOpening(
   if (!chain && !isFormulaGone && !(await hasFormulas(archive, sheets))) return false
   const xml = await archive.read(path)
   const settings = /<(\w+:)?calcPr(?=[\s/>])([^>]*?)(\/?>)/.exec(xml)
+  // With the number of a program that doesn't calculate, true zeros would count as missing results.
+  const others = ['fullCalcOnLoad', 'calcId'].reduce(withoutAttribute, settings?.[2] ?? '')
   const next = settings
-    ? xml.replace(
-        settings[0],
-        `<${settings[1] ?? ''}calcPr${withoutAttribute(settings[2] ?? '', 'fullCalcOnLoad')} fullCalcOnLoad="1"${settings[3]}`,
-      )
+    ? xml.replace(settings[0], `<${settings[1] ?? ''}calcPr${others} fullCalcOnLoad="1"${settings[3]}`)
     : xml.replace(
         /<\/(\w+:)?sheets>(?:\s*<(\w+:)?(functionGroups|externalReferences|definedNames)[\s>][\s\S]*?<\/(\w+:)?\3>)*/,
         (before, prefix = '') => `${before}<${prefix}calcPr fullCalcOnLoad="1"/>`,
