@@ -544,6 +544,9 @@ test.each([
   ['millions, billions and metres', '1.2M\n350K\n$2.4B\n5 m PVC', 2_401_550_005],
   ['debits and credits', '"120,00 S"\n"80,00 H"\n"1.250,50 DR"', -1290.5],
   ['expenses', '-CHF 12.50\nCHF-12.50\n-US$12.50\n-₹12.50\n"-R$ 12,50"\n"12,50- EUR"', -75],
+  ['expenses beside a sign', '"₹-3,400"\nCHF-500\nRs.-100\n"12,50- EUR"', -4012.5],
+  ['prices with a hyphen', '"Rs-15,000"\n"PKR-1,600"\n400-€\nEuro-50', 17_050],
+  ['letters that look like a factor', '"80,00 MX$"\n500Kč\n2M$\n8k元', 2_008_580],
   ['places, ranges and dashes', 'A-12\n2024-12\n10-12 €\nMenu - CHF 8\n125 kr.-', 145],
   ['losses', '"(USD 1,200.00)"\n"USD 3,000.00"\n-.5 %', 1799.995],
 ])('a column is added up as its user means it: %s', async (_name, cells, sum) => {
@@ -663,6 +666,18 @@ test('a region that is joined over its shops belongs to each of them, and an amo
   const sql = 'SELECT region, sum(num(sold)), sum(num(rent)), sum(num(fee)) FROM a GROUP BY 1 ORDER BY 2'
   expect(await use(['data-analysis/query.mjs', sql, 'a.xlsx'])).toContain(
     '|  |  |  |  |\n| Nord | 300 | 30 | 60 |\n| Filiale 3 | 1200 |  | 300 |',
+  )
+})
+
+test.each([
+  ['13/11/25 h 10:30', '2025-11-13'],
+  ['2026-01-05:14:30', '2026-01-05'],
+  ['15:03:2022', '2022-03-15'],
+  ['10h15 5.1.2026', '2026-01-05'],
+])('the day of "%s" is %s', async (text, day) => {
+  await writeFile(join(folder, 'a.csv'), 'n\n1\n')
+  expect(await use(['data-analysis/query.mjs', `SELECT day('${text}') FROM a`, 'a.csv'])).toContain(
+    `| ${day} |`,
   )
 })
 

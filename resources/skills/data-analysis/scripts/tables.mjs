@@ -182,7 +182,7 @@ const withoutPercent = (text) => text.replace('%', '').trim()
 const ofThousands = (figure) => (figure.includes('.') ? ',' : '.')
 
 /** The sign of a currency, such as "₹" and "US$", or its short name. */
-const CURRENCY = `(?:[A-Z]{0,3}\\p{Sc}|(?<!\\p{L})(?:RMB|RM|Rp|Rs|S/|K[Ss]h|kr|S?Fr|zł|Kč|[Ee]uro|${Intl.supportedValuesOf('currency').join('|')})(?!\\p{L})\\.?)`
+const CURRENCY = `(?:(?:(?<!\\p{L})[A-Z]{1,3})?\\p{Sc}|(?<!\\p{L})(?:RMB|RM|Rp|Rs|S/|K[Ss]h|kr|S?Fr|zł|Kč|[Ee]uro|${Intl.supportedValuesOf('currency').join('|')})(?!\\p{L})\\.?)`
 
 const FACTORS = [
   [/\d\s*亿/, 1e8],
@@ -193,7 +193,8 @@ const FACTORS = [
   [/\dM\b/, 1e6],
   // "m" only means a million beside a currency: "1.8m" is a length, and "45 mn" are minutes.
   [new RegExp(`${CURRENCY}\\s*[\\d.,]+\\s*[mM]n?\\b|\\d\\s*[mM]n?\\s*${CURRENCY}`, 'u'), 1e6],
-  [/\d\s*(?:thousand|tsd)\b|\dk\b/i, 1e3],
+  // "500Kč" are crowns.
+  [/\d\s*(?:thousand|tsd)\b|\dk\b(?!č)/i, 1e3],
 ]
 
 const simplify = (text) =>
@@ -223,9 +224,12 @@ const isName = (text) =>
   LIKE_DAY.test(text) ||
   (/\p{L}\s?\d{1,2}$|^\d{1,2}月/u.test(text) && !HAS_CURRENCY.test(text))
 
-/** "-CHF 12.50", "-R 12,50", "CHF-12.50" and "12,50- EUR", but not "A-12", "Menu - CHF 12" and "12 kr.-". */
+/**
+ * "-CHF 12.50", "-R 12,50", "CHF-12.50" and "12,50- EUR", but not "A-12", "Menu - CHF 12" and "12 kr.-". Some people join a
+ * price to its currency by a hyphen: "Rs-15,000", "400-€".
+ */
 const HAS_MINUS = new RegExp(
-  `(?:^-\\s*|\\s-)${CURRENCY}\\s*\\d|^-\\p{Lu}\\p{L}?\\s*\\d|${CURRENCY}-\\s*\\d|\\d-\\s*${CURRENCY}$|\\d\\s*${CURRENCY}(?<!\\.)-$`,
+  `(?:^-\\s*|\\s-)${CURRENCY}\\s*\\d|^-\\p{Lu}\\p{L}?\\s*\\d|${CURRENCY}(?<!Rs|INR|PKR|BDT|[Ee]uro)-\\s*\\d|[.,]\\d\\d-\\s*${CURRENCY}$|\\d\\s*${CURRENCY}(?<!\\.)-$`,
   'u',
 )
 
@@ -264,9 +268,12 @@ export const LIKE_DAY = /^\d{1,4}([./-])\d{1,2}\1\d{1,4}\b/
  */
 function toDay(value, order = 'dmy') {
   if (value === null) return null
-  // The figures of "10:15" and "10h15" are no part of the date.
-  const text = String(value).replace(/(?<![\d:])\d{1,2}(?:\s?[:h]\s?\d{2})+/g, '')
-  const parts = /(\d{1,4})\D+(\d{1,2})\D+(\d{1,4})/.exec(text)?.slice(1).map(Number)
+  const text = String(value)
+  // The figures of "10:15" and "10h15" are no part of a date that follows, nor of one with its month in words.
+  const date = LIKE_DAY.test(text)
+    ? text
+    : text.replace(/(?<![\d:])\d{1,2}(?:\s?[:h]\s?\d{2})+(?![\d:])/g, '')
+  const parts = /(\d{1,4})\D+(\d{1,2})\D+(\d{1,4})/.exec(date)?.slice(1).map(Number)
   if (!parts) return null
   const [one, two, three] = parts
   const [year, month, day] =
