@@ -642,6 +642,19 @@ test('rows with totals are named, and customers with such names are none', async
   )
 })
 
+test('payments that are called "Total" are named apart from the sums, as is a customer from his subtotal', async () => {
+  const rows = [
+    'Ann,Total,5',
+    'Total Tools,Part,7',
+    'Total Tools,Total,8',
+    'Total Tools Total,,15',
+    'Total general,,20',
+  ]
+  await writeFile(join(folder, 'a.csv'), `Customer,Payment,Amount\n${rows.join('\n')}`)
+  const told = await use(['data-analysis/describe.mjs', 'a.csv'])
+  expect(told.match(/(?<=NOT IN )[^.]*/g)).toEqual(['(5, 6)', '(2, 4)'])
+})
+
 test('a list without headings has all its entries', async () => {
   await writeFile(join(folder, 'a.csv'), 'Ann,5\nBob,7\n')
   expect(await use(['data-analysis/describe.mjs', 'a.csv', '--heads', '0'])).toContain('2 rows')
@@ -657,15 +670,17 @@ test('a region that is joined over its shops belongs to each of them, and an amo
     [null, null, 200],
     ['Filiale 3', null, 400, 'ca. 300'],
     [null, null, 800],
+    ['Q1 2026', null, 1600],
+    [null, null, 3200],
   ])
-  shops['!merges'] = ['A1:A2', 'A3:A4', 'A5:A6', 'B3:B6', 'D3:D4', 'D5:D6'].map((place) =>
+  shops['!merges'] = ['A1:A2', 'A3:A4', 'A5:A6', 'A7:A8', 'B3:B6', 'D3:D4', 'D5:D6'].map((place) =>
     utils.decode_range(place),
   )
   const book = write({ SheetNames: ['A'], Sheets: { A: shops } }, { type: 'buffer', bookType: 'xlsx' })
   await writeFile(join(folder, 'a.xlsx'), book)
   const sql = 'SELECT region, sum(num(sold)), sum(num(rent)), sum(num(fee)) FROM a GROUP BY 1 ORDER BY 2'
   expect(await use(['data-analysis/query.mjs', sql, 'a.xlsx'])).toContain(
-    '|  |  |  |  |\n| Nord | 300 | 30 | 60 |\n| Filiale 3 | 1200 |  | 300 |',
+    '|  |  |  |  |\n| Nord | 300 | 30 | 60 |\n| Filiale 3 | 1200 |  | 300 |\n| Q1 2026 | 4800 |  |  |',
   )
 })
 

@@ -1,6 +1,6 @@
 /** Says which tables and columns files have, what stands in them, and what is odd about it. */
 import { run } from './shared/command-line.mjs'
-import { findFigure, LIKE_DAY, loadTables } from './tables.mjs'
+import { findFigure, isName, LIKE_DAY, loadTables } from './tables.mjs'
 
 const USAGE = `Usage: node describe.mjs FILE.xlsx or FILE.csv …
   [--heads 3]   the row with the headings, if the wrong one is taken; 0 if there are none`
@@ -10,7 +10,7 @@ const TAKEN = { names: ['FILE'], most: Number.POSITIVE_INFINITY, options: { head
 const MOST_TOTALS = 500
 
 const TOTAL =
-  /(?<!\p{L})(?:total général|(?:grand |sub[ -]?|sous-)?totals?|(?:zwischen|gesamt)?summe|gesamt)(?!\p{L})|(?:(?<!\p{L})(?:gesamt)?ergebnis|(?:本[月年])?(?:合计|总计|小计|累计|汇总))(?=\s*[:：]?\s*$)/iu
+  /(?<!\p{L})(?:total g(?:[eé]n[eé]|e)ral|(?:grand |sub[ -]?|sous-)?totals?|(?:zwischen|gesamt)?summe|gesamt)(?!\p{L})|(?:(?<!\p{L})(?:gesamt)?ergebnis|(?:本[月年])?(?:合计|总计|小计|累计|汇总))(?=\s*[:：]?\s*$)/giu
 
 run(USAGE, TAKEN, async ({ heads }, paths) => {
   const { tables } = await loadTables(paths, heads && Number(heads))
@@ -36,15 +36,9 @@ run(USAGE, TAKEN, async ({ heads }, paths) => {
         '\nThe program that wrote this file has not calculated its formulas, so their cells are empty here. The skill "spreadsheets" does it: run its edit.mjs with changes that are only {}, and ask the new file.',
       )
     }
-    const totals = findTotals(values)
-    if (totals.length) {
-      const { row, text } = totals.at(-1)
-      const numbers = totals.slice(0, MOST_TOTALS).map((total) => total.row)
-      const more = totals.length > MOST_TOTALS ? ', and the others by their words' : ''
-      console.log(
-        `\nRows that look like totals: ${totals.length}, such as row ${row}, "${text}". If they add up others, leave them out with WHERE row_number NOT IN (${numbers.join(', ')})${more}.`,
-      )
-    }
+    const { true: sums = [], false: others = [] } = Object.groupBy(findTotals(values), ({ hasGap }) => hasGap)
+    tellTotals('with an empty cell before the amount', sums)
+    tellTotals('with no empty cell before the amount', others)
     const rows = new Set(values.map((row) => JSON.stringify(row.slice(1))))
     console.log(
       rows.size < values.length
@@ -53,6 +47,16 @@ run(USAGE, TAKEN, async ({ heads }, paths) => {
     )
   }
 })
+
+function tellTotals(what, totals) {
+  if (!totals.length) return
+  const { row, text } = totals.at(-1)
+  const numbers = totals.slice(0, MOST_TOTALS).map((total) => total.row)
+  const more = totals.length > MOST_TOTALS ? ', and the others by their words' : ''
+  console.log(
+    `\nRows that look like totals, ${what}: ${totals.length}, such as row ${row}, "${text}". If they add up others, leave them out with WHERE row_number NOT IN (${numbers.join(', ')})${more}.`,
+  )
+}
 
 function describe(all, { isInDoubt, code }) {
   const values = all.filter((value) => value !== null)
@@ -101,15 +105,23 @@ function nameOrder(days) {
   return isOpen ? "day(…), or day(…, 'mdy') if the month stands first: find out" : 'day(…)'
 }
 
+/** A longer text is no total, and one that has the word a thousand times would fill the memory. */
+const LONGEST_TOTAL = 200
+
 /**
  * Rows with a text such as "Total", or "Total North" where "North" is a cell as well. Only names from such texts are looked
- * for: all cells of a long table would not fit into a set.
+ * for: all cells of a long table would not fit into a set. `hasGap`: a cell before the first amount is empty, as beside most
+ * sums.
  */
 function findTotals(values) {
   const found = values.flatMap(([row, ...cells]) =>
     cells.flatMap((text) => {
-      const word = typeof text === 'string' && TOTAL.exec(text)?.[0]
-      return word ? { row, text, name: text.replace(word, '').replace(/[:：]/, '').trim() } : []
+      if (typeof text !== 'string' || text.length >= LONGEST_TOTAL) return []
+      // A customer may be called "Total Tools", and his subtotal "Total Tools Total".
+      return Array.from(text.matchAll(TOTAL), ({ 0: word, index }) => {
+        const name = text.slice(0, index) + text.slice(index + word.length)
+        return { row, text, name: name.replace(/[:：]/, '').trim(), hasGap: hasGap(cells, text) }
+      })
     }),
   )
   const names = new Set(found.map(({ name }) => name))
@@ -120,4 +132,11 @@ function findTotals(values) {
   return found
     .filter(({ name }) => known.has(name))
     .filter(({ row }, index, all) => row !== all[index - 1]?.row)
+}
+
+/** `total` is no amount, also where it is "2025 Total". */
+function hasGap(cells, total) {
+  const isAmount = (value) => typeof value === 'number' || !isName(value)
+  const first = cells.findIndex((value) => value !== null && value !== total && isAmount(value))
+  return cells.slice(0, Math.max(0, first)).includes(null)
 }

@@ -218,11 +218,14 @@ const IN_BRACKETS = /^(?:[A-Z]{3}\b|[^\p{L}\d])*\(.*\)(?:[A-Z]{3}\b|[^\p{L}\d])*
 
 const HAS_CURRENCY = new RegExp(`${CURRENCY}\\s*\\d`, 'u')
 
-/** Whether nobody adds a text up: "Nord", "2025/26", "31.1.2026", and names with a small number, such as "Filiale 3" and "1月". */
-const isName = (text) =>
+/**
+ * Whether nobody adds a text up: "Nord", "2025/26", "31.1.2026", names with a small number, such as "Filiale 3" and "1月", and
+ * with a year, such as "Q1 2026". "Max 2000" is an amount.
+ */
+export const isName = (text) =>
   (!findFigure(text) && !/\d:\d/.test(text)) ||
   LIKE_DAY.test(text) ||
-  (/\p{L}\s?\d{1,2}$|^\d{1,2}月/u.test(text) && !HAS_CURRENCY.test(text))
+  (/\p{L}\s?\d{1,2}$|^\d{1,2}月|^\p{L}+\d?\s20(?!00)\d\d$/u.test(text) && !HAS_CURRENCY.test(text))
 
 /**
  * "-CHF 12.50", "-R 12,50", "CHF-12.50" and "12,50- EUR", but not "A-12", "Menu - CHF 12" and "12 kr.-". Some people join a
