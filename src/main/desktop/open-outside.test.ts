@@ -31,12 +31,22 @@ test.runIf(process.platform === 'linux')('pictures and documents are opened, and
   const app = await startApplication({ env: { PATH: `${folder}:/usr/bin:/bin` } })
   const open = async (name: string) => app.invoke('ShellService.openLocalPath', join(folder, name))
   try {
-    const shown = ['large.PNG', 'report.pdf', 'letter.doc', 'photos.zip', 'book.epub', 'SELF.txt', 'cars.csv']
+    const shown = [
+      'large.PNG',
+      'report.pdf',
+      'letter.doc',
+      'photos.zip',
+      'book.epub',
+      'SELF.txt',
+      'cars.csv',
+      'car.csv',
+    ]
     const programs = ['plan.hta', 'plan.command', 'plan.png.lnk', 'plan.png.', 'plan']
     for (const name of [...shown, ...programs]) await writeFile(join(folder, name), 'GIF89a')
     await writeFile(join(folder, 'book.epub'), `PK\x03\x04${'-'.repeat(26)}META-INF/container.xml`)
     await writeFile(join(folder, 'SELF.txt'), 'SELF')
     await writeFile(join(folder, 'cars.csv'), 'MZ-AB 123;Mainz\n'.repeat(9))
+    await writeFile(join(folder, 'car.csv'), 'MZ-AB 123;Mainz\n')
     await symlink('plan.command', join(folder, 'link.png'))
     const disguised = {
       'photo.png': 'MZ\0',

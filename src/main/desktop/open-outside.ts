@@ -62,9 +62,10 @@ async function beginsLikeProgram(path: string): Promise<boolean> {
   if (process.platform === 'win32') return false
   const { file } = await openFile(path)
   try {
-    const start = (await file.read(Buffer.alloc(64))).buffer.toString('latin1')
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(64))
+    const start = buffer.toString('latin1', 0, bytesRead)
     return (
-      // A table may begin with "MZ", too. Only in programs a zero follows, and behind the end of a short file.
+      // A table may begin with "MZ", too. Only in programs a zero follows.
       /^MZ.*\0/s.test(start) ||
       ['\x7fELF', '#!'].some((sign) => start.startsWith(sign)) ||
       start.includes('[Desktop Entry]') ||

@@ -20,12 +20,15 @@ const BY_CHANCE =
 const withoutChance = (bytes: Buffer) =>
   Buffer.from(bytes.toString('latin1').replace(BY_CHANCE, ' '), 'latin1').toString()
 
+/** Whether a text has a whole letter of UTF-8 beyond ASCII. */
+const hasLetter = (text: string) => /[^\0-\x7f\ufffd]/.test(text)
+
 export function readOldText(bytes: Buffer): OldText {
   const text = bytes.toString()
   if (isUtf8(bytes) || text.includes('\0')) return { text }
   const old = decodeOldText(bytes)
   // Any bytes can be read as windows-1252, also a UTF-8 text with one broken character, which stays UTF-8.
-  const isBroken = old?.encoding === 'windows-1252' && /[^\0-\x7f\ufffd]/.test(withoutChance(bytes))
+  const isBroken = old?.encoding === 'windows-1252' && hasLetter(text) && hasLetter(withoutChance(bytes))
   return old && !isBroken ? old : { text }
 }
 
