@@ -269,7 +269,9 @@ export function calculate(sheets, names, options = {}) {
     if (known) return known
     const read = readLines(name, left, right, isSubtotal)
     const values = []
-    rangePlaces.set(values, { top, left, height: range.bottom - top + 1, width: range.right - left + 1 })
+    const [height, width] = [range.bottom - top + 1, range.right - left + 1]
+    // Most formulas name single cells, which say all of this themselves.
+    if (height > 1 || width > 1) rangePlaces.set(values, { top, left, height, width })
     for (let row = top; row <= bottom; row += 1) {
       looks += right - left + 1
       if (looks > MOST_LOOKS) throw new Unknown('')

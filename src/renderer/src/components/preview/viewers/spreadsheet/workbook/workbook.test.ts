@@ -125,6 +125,7 @@ test.each([
   ['INDEX(B2:B4,ROW()/8)', '20'],
   ['INDEX(B2:B4,ROW()-21)', '#VALUE!'],
   ['INDEX(B:C,1,3)', '#REF!'],
+  ['IF(INDEX(B:B,ROW()*9)="","free",B2)', 'free'],
   ['CHOOSE(ROW()/8,B2,"second")', 'second'],
   ['HLOOKUP(B2,B2:C4,ROW()/8,FALSE)', '20'],
   // Lists of results are not calculated here.
@@ -132,7 +133,6 @@ test.each([
   // Where one cell belongs, a column stands for the one in the formula's row.
   ['ABS(B2:B30)', '0'],
   ['ABS(B2:B4)', '=ABS(B2:B4)'],
-  ['IF(INDEX(B:B,ROW()*9)="","free",B2)', 'free'],
   // An error elsewhere in the table does not matter to a lookup.
   ['VLOOKUP(1000,B2:D30,1,FALSE)', '1000'],
   ['B2/0', '#DIV/0!'],
